@@ -1,0 +1,63 @@
+// The two house rules that no ready-made lint rule covers: who may import whom, and no field initialisers
+// in classes whose base class runs their code from its constructor.
+import path from 'node:path';
+
+const source = path.resolve('src');
+
+/** Lower layers first; a file may import from its own layer and from those before it. */
+const layers = ['shared', 'web', 'client', 'server', 'host', 'plugins', 'native', 'tools', 'app', 'entries'];
+
+/** Layers with gaps: what they see instead of everything before them. */
+const sees = {
+  server: ['shared'],
+  app: ['server', 'shared'],
+  host: ['web', 'shared'],
+  plugins: ['web', 'shared'],
+  native: ['web', 'shared'],
+};
+
+const layerOf = (file) => path.relative(source, file).split(path.sep)[0];
+const isTest = (file) => file.endsWith('.test.ts');
+
+const layersRule = {
+  create(context) {
+    const file = context.filename;
+    const from = layerOf(file);
+    if (!layers.includes(from) || isTest(file)) return {};
+    const allowed = new Set([from, ...(sees[from] ?? layers.slice(0, layers.indexOf(from)))]);
+    const check = (node) => {
+      const target = node.source?.value;
+      if (typeof target !== 'string' || !target.startsWith('.')) return;
+      const to = layerOf(path.resolve(path.dirname(file), target));
+      if (!allowed.has(to)) {
+        context.report({ node, message: `${from}/ may import only ${[...allowed].join(', ')}: not ${to}/.` });
+      }
+    };
+    return {
+      ImportDeclaration: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+      ImportExpression: check,
+    };
+  },
+};
+
+const noFieldInitialisersRule = {
+  create: (context) => ({
+    PropertyDefinition(node) {
+      const owner = node.parent.parent;
+      if (node.static || !node.value || !owner.superClass || /Error$/.test(owner.superClass.name ?? ''))
+        return;
+      context.report({
+        node,
+        message:
+          'The base constructor has already run build or onLoad: this would wipe what they set. Declare the field and set it there.',
+      });
+    },
+  }),
+};
+
+export default {
+  meta: { name: 'house' },
+  rules: { layers: layersRule, 'no-field-initialisers': noFieldInitialisersRule },
+};

@@ -1,0 +1,45 @@
+import { prepare } from '../../shared/waiting-methods.ts';
+
+/** What the server side knows as `App`: its classes by name, and the process-wide state. */
+export const App: Record<string, unknown> = {};
+
+const names = new WeakMap<object, string>();
+
+/** The name under which a class is known; its own `name` does not survive a build. */
+export const classNameOf = (value: object): string | undefined => names.get(value);
+
+/** A class with something to do once it has its name. */
+interface Publishable {
+  published?(name: string): void;
+}
+
+/**
+ * Makes a class known under a name with dots between the levels, and turns its star methods into waiting methods. A name
+ * that is taken keeps its class.
+ */
+export function publish(name: string, value: object): void {
+  if (typeof value === 'function') {
+    prepare(
+      value.prototype as object,
+      (self: { app?: { id: string }; id?: string }) => self.app?.id ?? self.id,
+    );
+    prepare(value, (_, [app]) => (app as { id?: string } | undefined)?.id);
+  }
+  const levels = name.split('.');
+  const last = levels.pop()!;
+  let at = App;
+  for (const level of levels) at = (at[level] ??= {}) as Record<string, unknown>;
+  if (!Object.hasOwn(at, last)) at[last] = value;
+  names.set(value, name);
+  (value as Publishable).published?.(name);
+}
+
+/** Finds what was published under a name, or nothing. Names come from outside, so prototypes take no part. */
+export function getClassByName(name: string): unknown {
+  let at: unknown = App;
+  for (const level of name.split('.')) {
+    if (typeof at !== 'object' || at === null || !Object.hasOwn(at, level)) return undefined;
+    at = (at as Record<string, unknown>)[level];
+  }
+  return at;
+}

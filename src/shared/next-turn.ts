@@ -1,0 +1,59 @@
+/**
+ * The one queue of work for the next turn of the event loop: resumed methods, the change scan and the sending of
+ * commands. They share it so that they run in the order in which they were asked for, on Node and in a page.
+ */
+
+type Job = () => void;
+
+let jobs: Job[] = [];
+
+const ask: (run: Job) => void = askForTurn();
+
+/** Runs the job on the next turn, after those that were asked for before it. */
+export function nextTurn(job: Job): void {
+  jobs.push(job);
+  if (jobs.length === 1) ask(run);
+}
+
+/** Makes a function that runs the job on the next turn, once however often it is called before that. */
+export function oncePerTurn(job: Job): () => void {
+  let asked = false;
+  return () => {
+    if (asked) return;
+    asked = true;
+    nextTurn(() => {
+      asked = false;
+      job();
+    });
+  };
+}
+
+function run(): void {
+  const turn = jobs;
+  jobs = [];
+  let done = 0;
+  try {
+    while (done < turn.length) turn[done++]!();
+  } finally {
+    // A job failed: its error goes on to the process-wide handler, the others get the next turn.
+    if (done < turn.length) {
+      if (!jobs.length) ask(run);
+      jobs.unshift(...turn.slice(done));
+    }
+  }
+}
+
+/** A zero-delay timer of a page takes 4 ms a turn, a message 0.03 ms. */
+function askForTurn(): (run: Job) => void {
+  const global = globalThis as unknown as {
+    setImmediate?(run: Job): void;
+    MessageChannel: new () => {
+      port1: { onmessage: Job | null };
+      port2: { postMessage(message: null): void };
+    };
+  };
+  if (global.setImmediate) return (run) => global.setImmediate!(run);
+  const { port1, port2 } = new global.MessageChannel();
+  port1.onmessage = run;
+  return () => port2.postMessage(null);
+}

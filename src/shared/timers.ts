@@ -1,0 +1,38 @@
+/**
+ * The timers of code that runs on Node and in a page alike. They are here, and not the host's own, because in a page
+ * the server side has to look for changed elements whenever a timer has run its code.
+ */
+
+export interface Timer {
+  /** Stops the timer; harmless when it has run or was stopped before. */
+  stop(): void;
+}
+
+type Handle = unknown;
+
+const host = globalThis as unknown as Record<
+  'setTimeout' | 'setInterval',
+  (run: () => void, ms: number) => Handle
+> &
+  Record<'clearTimeout' | 'clearInterval', (handle: Handle) => void>;
+
+/** What runs before the code of every timer. */
+export const watched = { beforeTimer(): void {} };
+
+/** Runs the code once, after so many milliseconds. */
+export function after(ms: number, code: () => void): Timer {
+  const handle = host.setTimeout(() => {
+    watched.beforeTimer();
+    code();
+  }, ms);
+  return { stop: () => host.clearTimeout(handle) };
+}
+
+/** Runs the code again and again, so many milliseconds apart. */
+export function every(ms: number, code: () => void): Timer {
+  const handle = host.setInterval(() => {
+    watched.beforeTimer();
+    code();
+  }, ms);
+  return { stop: () => host.clearInterval(handle) };
+}

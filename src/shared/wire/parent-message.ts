@@ -1,0 +1,163 @@
+import type { RequestInfo } from './request-info.ts';
+import type { UiCommand } from './ui-command.ts';
+import type { UiEvent } from './ui-event.ts';
+
+/**
+ * What passes between an app process and the process that owns the clients' connections: whole messages, in order, both
+ * ways. Messages of one kind that travel both ways appear in both unions.
+ */
+
+/** Keys and texts of all message types; "cdb" and "dtt" have their senders' own names. */
+export const msgTypeMap = {
+  eval: 'eval',
+  evalResult: 'evalResult',
+  watchdogRequest: 'wdreq',
+  watchdogResponse: 'wdres',
+  connectionDB: 'conDB',
+  initApp: 'initApp',
+  appmsg: 'appmsg',
+  processRequest: 'pr',
+  sendRestResponse: 'rest',
+  deleteSession: 'delses',
+  deleteChildAppSession: 'dcas',
+  terminate: 'terminate',
+  closeApp: 'closeApp',
+  sessionParams: 'sespar',
+  cTokenOp: 'ctop',
+  serverSession: 'serverSession',
+  changedAppParam: 'chpar',
+  install: 'inst',
+  installResult: 'instres',
+  createDBresult: 'cdbres',
+  testStart: 'test',
+  testStartResult: 'testres',
+  sync: 'sync',
+  syncBroad: 'syncBroad',
+  deviceMsg: 'dm',
+  cloudConnectorMsg: 'ccm',
+  deleteTraceFiles: 'dtf',
+  deleteTraceFilesResult: 'dtfr',
+  getStatus: 'gst',
+  getStatusResult: 'gstr',
+  appid: 'appid',
+  log: 'log',
+  disconnectedClient: 'disconnectedClient',
+} as const;
+
+/** A client's events, a REST request or a web API request for one session. */
+export interface AppMessage {
+  type: 'appmsg';
+  sid: string;
+  cid?: string;
+  content?: UiEvent[];
+  request?: RequestInfo;
+  cookies?: Record<string, unknown>;
+  /** The client that began the session. */
+  master?: boolean;
+}
+
+export interface InitApp {
+  type: 'initApp';
+  sender: 'ide' | 'master';
+  appid: string;
+  url: string;
+  name: string;
+  online: boolean;
+  path: string;
+  publicUrl: string;
+  params?: Record<string, string>;
+  workerIdx?: number;
+}
+
+export interface TerminateOptions {
+  force?: boolean;
+  timeout?: number;
+  msg?: string;
+}
+
+/** A message of the link between a phone's session and its cloud session. */
+export interface SyncEnvelope {
+  type: 'sync';
+  sid: { sidcli?: string; sidsrv: string; appname?: string; febe?: boolean };
+  cnt: { id: string; params?: unknown };
+  request?: RequestInfo;
+}
+
+export interface SyncBroadcast {
+  type: 'syncBroad';
+  cnt: { sid: string; msg: unknown; relApps?: string[] };
+}
+
+/** A connector's answer, or the news that it is gone. */
+export interface ConnectorReply {
+  type: 'response' | 'disconnect';
+  cbid?: string;
+  fs?: string;
+  plugin?: string;
+  data: { result?: unknown; error?: string; name?: string };
+}
+
+export interface ConnectorRequest {
+  conn: string;
+  type: 'remoteCmd';
+  data: Record<string, unknown>;
+  key?: string;
+}
+
+export interface ParameterChange {
+  par: string;
+  old?: string;
+  new?: string;
+}
+
+/** From the parent to the app process. */
+export type ToApp =
+  | InitApp
+  | AppMessage
+  | SyncEnvelope
+  | SyncBroadcast
+  | { type: 'eval'; cnt: { id: string; text: string } }
+  | { type: 'wdreq' }
+  | { type: 'conDB'; username: string; constring: string; remoteDBurls?: Record<string, string> }
+  | { type: 'dcas'; sid: string }
+  | { type: 'terminate'; options?: TerminateOptions }
+  | { type: 'chpar'; cnt: ParameterChange }
+  | { type: 'inst' }
+  | { type: 'cdbres'; dbname: string; err?: unknown }
+  | { type: 'test'; cnt?: { testAutoId?: string } }
+  | { type: 'dm'; cnt: unknown }
+  | { type: 'ccm'; cnt: ConnectorReply }
+  | { type: 'dtf'; cnt?: { beforeDate?: string; workerIdx?: number; appPath?: string } }
+  | { type: 'gst' };
+
+/** From the app process to its parent. */
+export type FromApp =
+  | SyncEnvelope
+  | SyncBroadcast
+  | { type: 'evalResult'; cnt: { id: string; result?: 'OK'; error?: string } }
+  | { type: 'wdres' }
+  | { type: 'pr'; sid: string; cidr: string | null; cide: true | null; content: UiCommand[] }
+  | { type: 'rest'; sid: string; code: number; text?: unknown; options: RestOptions }
+  | { type: 'delses'; sid: string }
+  | { type: 'closeApp'; err?: string; stack?: string }
+  | { type: 'sespar'; sid: string; cnt: { sessionTimeout: number } | { sessionName: string } }
+  | { type: 'ctop'; sid: string; cnt: { op: 'add'; ctoken: string } }
+  | { type: 'serverSession'; cnt: ServerSessionCommand }
+  | { type: 'chpar'; cnt: ParameterChange & { sid: string; appid: string } }
+  | { type: 'instres'; cnt: { err: string } | { appinfo: unknown } }
+  | { type: 'cdb'; dbname: string }
+  | { type: 'testres'; cnt: { err?: string; testAutoId?: string } }
+  | { type: 'dm'; cnt: { type: 'startGuests'; uuid?: string } }
+  | { type: 'ccm'; cnt: ConnectorRequest }
+  | { type: 'dtfr'; err?: string }
+  | { type: 'gstr'; cnt: { sessions: string[] } }
+  | { type: 'dtt'; sid: string; content: unknown };
+
+export interface RestOptions {
+  headers?: Record<string, string>;
+}
+
+export type ServerSessionCommand =
+  | { cmd: 'start'; name: string; request?: unknown }
+  | { cmd: 'stop'; name: string }
+  | { cmd: 'running'; name: string; cbId: string; sid: string };

@@ -1,0 +1,89 @@
+/** What a popup shows. `type` chooses the kind; a kind ignores the fields that are not its own. */
+export type PopupOptions = AlertOptions | ActionSheetOptions | LoadingOptions | ToastOptions | MenuOptions;
+
+export interface AlertOptions {
+  type: 'alert';
+  /** Markup, as `subtitle` and `message`. */
+  title?: string;
+  subtitle?: string;
+  message?: string;
+  /** Further class names of the box. */
+  style?: string;
+  maxWidth?: string;
+  maxHeight?: string;
+  /** Adds a search bar over the radio and checkbox entries. */
+  canFilter?: boolean;
+  inputs?: AlertInput[];
+  buttons?: (string | PopupButton)[];
+}
+
+export interface AlertInput {
+  id?: string;
+  /** "radio", "checkbox", "textarea" or a type of input field. */
+  type?: string;
+  label?: string;
+  class?: string;
+  rows?: number;
+  value?: string;
+  placeholder?: string;
+  focus?: boolean;
+  checked?: boolean;
+}
+
+export interface PopupButton {
+  text: string;
+  /** Read as a whole number it is the button's result; without one the result is its position. */
+  id?: string | number;
+  cssClass?: string;
+  destructive?: boolean;
+  focus?: boolean;
+  icon?: string;
+  cancel?: boolean;
+}
+
+export interface ActionSheetOptions {
+  type: 'actionsheet';
+  title?: string;
+  buttons?: (string | PopupButton)[];
+}
+
+export interface LoadingOptions {
+  type: 'loading';
+  /** A second one with the same id updates the one that is shown. */
+  id?: string;
+  message?: string;
+  style?: string;
+  dismiss?: boolean;
+  showSpinner?: boolean;
+  showBackdrop?: boolean;
+  duration?: number;
+}
+
+export interface ToastOptions {
+  type: 'toast';
+  /** Plain text. */
+  message?: string;
+  style?: string;
+  duration?: number;
+  position?: 'bottom' | 'top' | 'middle';
+  showCloseButton?: boolean;
+  closeButtonText?: string;
+}
+
+export interface MenuOptions {
+  type: 'menu';
+  view?: string;
+  refObj?: string;
+  position?: string;
+  offset?: unknown;
+  items?: MenuEntry[];
+}
+
+export interface MenuEntry {
+  id?: string;
+  title?: string;
+  subtitle?: string;
+  icon?: string;
+  style?: string;
+  disabled?: boolean;
+}

@@ -1,0 +1,162 @@
+import type { DataType } from './datatypes.ts';
+import type { FunctionTable, Row } from './query.ts';
+import type {
+  FieldJson,
+  FieldType,
+  ForeignKeyJson,
+  IndexJson,
+  SchemaJson,
+  SqlCommand,
+  TableJson,
+} from './schema.ts';
+import type { DatabaseSession } from './session.ts';
+
+/** What tells one database product's SQL from another's: data, and functions of one line. */
+export interface Dialect {
+  /** The native names of each datatype; the first is written, the others are recognised. */
+  readonly types: Readonly<Partial<Record<DataType, readonly string[]>>>;
+  /** Reserved words, in upper case. */
+  readonly keywords: ReadonlySet<string>;
+  /** The common functions, the product's own over them, and the synonyms; made by `functionTable`. */
+  readonly functions: FunctionTable;
+  /** The namespace that is meant where none is named. */
+  readonly defaultSchema: string;
+
+  /** Stands before and after a quoted name. */
+  readonly quoteChar: string;
+  /** Writes a quoted name; the quote character inside it is doubled without this. */
+  quoteName?(name: string): string;
+  /** True for names whose letter case is lost without quotes. */
+  foldsCase?(name: string): boolean;
+
+  /** A text as SQL. Every writer of texts uses this one. */
+  textLiteral(text: string): string;
+  /** Bytes as SQL, for databases whose client takes no bytes beside the text. */
+  bytesLiteral?(bytes: Uint8Array): string;
+  /** The product knows true and false as values, not as 1 and 0. */
+  readonly hasBooleans?: boolean;
+  /** Replaces "true" and "false" where a query holds them as pieces of SQL. */
+  readonly booleanWords?: { readonly true: string; readonly false: string };
+  /** A point in time as a parameter or literal; without it ISO 8601 in UTC. */
+  dateTime?(value: Date): string;
+  /** A value of this datatype as its client delivers it; without an entry the common conversion holds. */
+  readonly readers?: Readonly<Partial<Record<DataType, (value: unknown) => unknown>>>;
+
+  /** The mark in the text for the parameter at that place, counted from 1. */
+  placeholder(place: number): string;
+  /** Several marks may stand for one parameter. */
+  readonly numberedPlaceholders: boolean;
+
+  /** Written behind a field of that datatype when it is compared for equality. */
+  readonly equalityCasts?: Readonly<Partial<Record<DataType, string>>>;
+  /** How a field of that datatype is read in a select list; "@1" stands for the field. */
+  readonly selectTemplates?: Readonly<Partial<Record<DataType, string>>>;
+
+  /** The row limit right behind "select"; most products have none there. */
+  leadingLimit?(limit: number): string;
+  /** The row limit at the end; "limit" without this. */
+  limitClause?(limit: number): string;
+  /** The rows to skip, behind the limit; "offset" without this. */
+  offsetClause?(offset: number): string;
+  /** A whole select cut to a page. */
+  page(sql: string, limit: number, offset: number): string;
+
+  /** The first words of an insert that replaces a row with the same key. */
+  readonly upsertInto?: string;
+  /** Written behind an insert so that the new key of that (quoted) column comes back as "counter". */
+  returning?(counter: string): string;
+
+  /** The tables of stored messages; a name is already quoted. */
+  readonly messages: {
+    /** Creates the table with its first row, whole or not at all; no failure when another session was faster. */
+    create(table: string, owner: string | undefined): string[];
+    /** Finds the table by its name; one row when it stands. */
+    exists(name: string): string;
+  };
+}
+
+/** What a statement gives back, whatever the product. */
+export interface SqlResult {
+  rows: Row[];
+  /** The columns, where the client tells them. */
+  readonly columns?: readonly ResultColumn[];
+  rowsAffected?: number | undefined;
+  insertId?: number | string | undefined;
+  times?: { qry?: number; tot?: number; net?: number };
+}
+
+export interface ResultColumn {
+  name: string;
+  datatype?: DataType | undefined;
+}
+
+/** One connection to a database, held by one database object. The outside client stands behind it. */
+export interface SqlClient {
+  /** Runs one statement. Statements run in the order in which they were given. */
+  run(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<SqlResult>;
+  begin(): Promise<void>;
+  /** Fails when the database did not keep the changes. */
+  commit(): Promise<void>;
+  rollback(): Promise<void>;
+  /** Gives the connection back, for others to use. */
+  release(): Promise<void>;
+  /** Closes the connection for good, since nobody knows its state. */
+  destroy(): Promise<void>;
+  /** How many milliseconds it stays with its database object after the last statement; at once without this. */
+  readonly idleTime?: number;
+}
+
+/** What composing and converting read of a database object. */
+export interface SqlContext {
+  readonly dialect: Dialect;
+  readonly schema: SchemaJson;
+  readonly app?: DatabaseSession | null | undefined;
+  /** Names whose letter case counts are quoted. */
+  readonly caseSensitive?: boolean;
+  /** The physical name of a table, or of a field in it. */
+  getObjDMCode(table: string | undefined, field?: string): string;
+}
+
+/** What the statements that change a schema read of a database object. */
+export interface DdlContext extends SqlContext {
+  /** The prefix of the physical name; it is also the role that owns the tables. */
+  readonly dbnamePrefix?: string | undefined;
+}
+
+/** The statements of one change, or that the whole table has to be built again for it. */
+export type SchemaChange = SqlCommand[] | 'rebuild';
+
+/** How a product's tables are made and changed. Records of the old schema come in as `was`. */
+export interface Ddl {
+  createTable(db: DdlContext, table: TableJson): SqlCommand[];
+  /** The create statement of a table holds its foreign keys. */
+  readonly createsForeignKeys?: boolean;
+  renameTable(db: DdlContext, table: TableJson, was: TableJson): SqlCommand[];
+  dropTable(db: DdlContext, table: TableJson): SqlCommand[];
+  changePrimaryKey(db: DdlContext, table: TableJson, was: TableJson): SqlCommand[];
+
+  addField(db: DdlContext, table: TableJson, field: FieldJson): SchemaChange;
+  modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: FieldJson): SchemaChange;
+  dropField(db: DdlContext, table: TableJson, field: FieldJson): SchemaChange;
+
+  createForeignKey(db: DdlContext, table: TableJson, key: ForeignKeyJson): SchemaChange;
+  modifyForeignKey(
+    db: DdlContext,
+    table: TableJson,
+    oldTable: TableJson,
+    key: ForeignKeyJson,
+    was: ForeignKeyJson,
+  ): SchemaChange;
+  dropForeignKey(db: DdlContext, table: TableJson, key: ForeignKeyJson): SchemaChange;
+
+  createIndex(db: DdlContext, table: TableJson, index: IndexJson): SqlCommand[];
+  modifyIndex(db: DdlContext, table: TableJson, index: IndexJson, was: IndexJson): SqlCommand[];
+  dropIndex(db: DdlContext, table: TableJson, index: IndexJson): SqlCommand[];
+
+  /** The native type of a column. */
+  dataType(db: DdlContext, field: FieldType): string;
+  /** The whole definition of a column. */
+  fieldDefinition(db: DdlContext, field: FieldJson): string;
+  /** Keeps the schema in table z_schema. */
+  storeSchema(db: DdlContext, schema: SchemaJson, tableExists: boolean): SqlCommand[];
+}

@@ -1,0 +1,27 @@
+/**
+ * What an object of the server side is. The core meets data maps, rows, documents and databases among the children and
+ * properties it handles, and tells them by this mark, since their classes stand above it.
+ */
+export type Kind =
+  | 'session'
+  | 'view'
+  | 'element'
+  | 'timer'
+  | 'device'
+  | 'datamap'
+  | 'group'
+  | 'row'
+  | 'document'
+  | 'collection'
+  | 'database';
+
+const mark = Symbol('kind');
+
+/** Marks all instances of a class. */
+export function markKind(owner: { prototype: object }, kind: Kind): void {
+  Object.defineProperty(owner.prototype, mark, { value: kind });
+}
+
+export function kindOf(value: unknown): Kind | undefined {
+  return typeof value === 'object' && value !== null ? (value as { [mark]?: Kind })[mark] : undefined;
+}

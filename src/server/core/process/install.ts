@@ -1,0 +1,105 @@
+import { host, isOffline } from '../host.ts';
+import { getClassByName } from '../namespace.ts';
+import { failureOf, log } from './log.ts';
+import { state } from './state.ts';
+
+/** What an update needs of the app's database classes. */
+interface InstallableDatabase {
+  name: string;
+  phccn?: unknown;
+  readOnlySchema?: boolean;
+  _driver?: string;
+  createDBcallback?: ((error?: unknown) => void) | undefined;
+  updateSchema(done: (result: unknown, error?: unknown) => void): void;
+  closeConnection(): void;
+}
+
+interface DatabaseClass {
+  new (app?: object): InstallableDatabase;
+  schemaUpdated?: boolean;
+}
+
+const sender = 'App.updateDbSchema';
+
+/** The databases of the running update, by class name: how the answer to "cdb" finds its database. */
+let dbToInstall: Record<string, InstallableDatabase> = Object.create(null);
+
+/** Who waits for the running update. */
+let waiting: ((errors?: string) => void)[] | undefined;
+
+/** Brings every database of the app up to date; gives the texts of all failures, a line each. */
+export function updateDbSchema(done: (errors?: string) => void): void {
+  if (waiting) {
+    waiting.push(done); // a second update beside the first would take the first one's answers away
+    return;
+  }
+  const names = state.databaseList ?? [];
+  if (!names.length) return done();
+  waiting = [done];
+  dbToInstall = Object.create(null) as typeof dbToInstall;
+  const errors: string[] = [];
+  let left = names.length;
+  const finish = (error?: string): void => {
+    if (error) errors.push(error);
+    if (--left) return;
+    if (!isOffline()) log('INFO', 'All database created/updated', sender);
+    const told = waiting ?? [];
+    waiting = undefined;
+    for (const tell of told) tell(errors.length ? errors.join('\n') : undefined);
+  };
+  for (const name of names) updateOne(name, finish);
+}
+
+function updateOne(name: string, finish: (error?: string) => void): void {
+  const databaseClass = getClassByName(name) as DatabaseClass;
+  const failed = (error: unknown): void => {
+    const { message } = failureOf(error);
+    if (!isOffline()) log('WARN', `Database create/update failed: ${message}`, sender, { dbname: name });
+    finish(`Can't create/update db ${name}: ${message}`);
+  };
+  try {
+    const database = isOffline() ? new databaseClass(state.sessionMap['S1']) : new databaseClass();
+    const untouched = isOffline() ? database._driver === 'None' : database.phccn || database.readOnlySchema;
+    if (untouched) return finish();
+    dbToInstall[name] = database;
+    if (isOffline()) console.log(`${name}.updateSchema`);
+    database.updateSchema((_, error) => {
+      databaseClass.schemaUpdated = !error;
+      if (!isOffline()) log('DEBUG', 'Database created/updated', sender, { dbname: name });
+      database.closeConnection();
+      if (error) failed(error);
+      else finish();
+    });
+  } catch (error) {
+    failed(error);
+  }
+}
+
+export function handleInstallMsg(): void {
+  if (!state.info) {
+    host.send({ type: 'instres', cnt: { err: state.uncaughtException ?? 'Missing App.info structure' } });
+    return;
+  }
+  updateDbSchema((err) => host.send({ type: 'instres', cnt: err ? { err } : { appinfo: state.info } }));
+}
+
+export function handleTestStartMsg(msg: { cnt?: { testAutoId?: string } }): void {
+  updateDbSchema((err) => {
+    const testAutoId = msg.cnt?.testAutoId;
+    host.send({
+      type: 'testres',
+      cnt: { ...(err ? { err } : {}), ...(testAutoId === undefined ? {} : { testAutoId }) },
+    });
+  });
+}
+
+export function handleCreateDBResultMsg(msg: { dbname: string; err?: unknown }): void {
+  const from = 'App.handleCreateDBResultMsg';
+  const database = dbToInstall[msg.dbname];
+  if (!database) return log('WARN', "Can't route CreateDBResult: datamodel not found", from, msg);
+  const answer = database.createDBcallback;
+  if (!answer) return log('WARN', "Can't route CreateDBResult: callback not found", from, msg);
+  log('DEBUG', 'Database created', from, { dbname: database.name });
+  database.createDBcallback = undefined;
+  answer(msg.err);
+}

@@ -1,0 +1,40 @@
+import { isOffline } from '../host.ts';
+import { state, type LogLevel } from './state.ts';
+
+/** Writes one line to the logger, or without one to the console. The caller's data stays as it is. */
+export function log(level: LogLevel, message: string, sender?: string, data?: unknown): void {
+  const copy = { ...plain(data), app: state.name };
+  if (state.logger) {
+    state.logger.log(level, message, sender, { ...copy, user: state.username });
+    return;
+  }
+  if (level === 'DEBUG') return;
+  const from = sender ? `sender: ${sender}, ` : '';
+  const line = `${new Date().toISOString()} - ${level} - ${message} - (${from}data: ${JSON.stringify(copy)})`;
+  if (level === 'ERROR' || isOffline()) console.error(line);
+  else console.log(line);
+}
+
+/** The data as JSON can hold it. Lines are written where something has failed, so this never fails itself. */
+function plain(data: unknown): Record<string, unknown> {
+  if (data === undefined) return {};
+  try {
+    const copy: unknown = JSON.parse(JSON.stringify(data));
+    return typeof copy === 'object' && copy !== null ? (copy as Record<string, unknown>) : { data: copy };
+  } catch (error) {
+    return { unreadable: String(error) };
+  }
+}
+
+export interface Failure {
+  message: string;
+  stack?: string | undefined;
+  sid?: string | undefined;
+}
+
+/** An error as its message and stack, whatever was thrown. */
+export function failureOf(thrown: unknown): Failure {
+  if (typeof thrown !== 'object' || thrown === null) return { message: String(thrown) };
+  const { message, stack, sid } = thrown as Partial<Failure>;
+  return { message: message ?? String(thrown), stack, sid };
+}

@@ -1,0 +1,218 @@
+import type { ConnectorReply, SyncEnvelope, ToApp } from '../../../shared/wire/parent-message.ts';
+import { msgTypeMap } from '../../../shared/wire/parent-message.ts';
+import { transCmdMap, transPropMap, transStyleMap } from '../../../shared/wire/short-keys.ts';
+import { host, isOffline } from '../host.ts';
+import { App } from '../namespace.ts';
+import { processAppMessage } from '../requests/app-message.ts';
+import { processServices } from '../services.ts';
+import { openSession, type Session } from '../session/session.ts';
+import { reportToRecorder } from '../session/test-mode.ts';
+import { handleCreateDBResultMsg, handleInstallMsg, handleTestStartMsg, updateDbSchema } from './install.ts';
+import { failureOf, log } from './log.ts';
+import { deleteSession } from './sessions.ts';
+import { state, type ExceptionOptions } from './state.ts';
+
+/** The process's face to whoever owns it: one receiver a message, and the last resort for errors. */
+
+const sender = 'App.startServerApp';
+
+export function startServerApp(): void {
+  host.install({
+    message: handleMessage,
+    disconnect() {
+      log('DEBUG', 'App Child terminated', sender);
+      host.exit(0);
+    },
+    exception: handleException,
+  });
+}
+
+const sessions = (): Session[] => Object.values(state.sessionMap);
+
+export function handleMessage(message: ToApp): void {
+  switch (message.type) {
+    case 'eval': {
+      const error = 'This build runs no code that is sent to it';
+      log('DEBUG', `Error while building the app (eval): ${error}`, 'App.handleMessage');
+      return host.send({ type: 'evalResult', cnt: { id: message.cnt.id, error } });
+    }
+    case 'wdreq':
+      return host.send({ type: 'wdres' });
+    case 'conDB':
+      state.username = message.username;
+      state.defaultConString = message.constring;
+      if (message.remoteDBurls) state.remoteDBurls = message.remoteDBurls;
+      else delete state.remoteDBurls;
+      return;
+    case 'initApp':
+      return initApp(message);
+    case 'appmsg':
+      return processAppMessage(message);
+    case 'dcas':
+      return handleDeleteChildApp(message);
+    case 'terminate':
+      return handleTerminate(message);
+    case 'chpar':
+      return handleChangedAppParamMsg(message.cnt);
+    case 'inst':
+      return handleInstallMsg();
+    case 'cdbres':
+      return handleCreateDBResultMsg(message);
+    case 'test':
+      return handleTestStartMsg(message);
+    case 'sync':
+      return handleSync(message);
+    case 'syncBroad':
+      return handleSyncBroad(message.cnt);
+    case 'dm':
+      state.phDeviceConnected = message.cnt;
+      return;
+    case 'ccm':
+      return handleCloudConnectorMsg(message);
+    case 'dtf':
+      return processServices.purgeTraces(message.cnt ?? {}, (err) =>
+        host.send({ type: 'dtfr', ...(err ? { err } : {}) }),
+      );
+    case 'gst':
+      return handleGetStatusMsg();
+    default: // a newer parent may send more than this process knows
+  }
+}
+
+function initApp(message: Extract<ToApp, { type: 'initApp' }>): void {
+  const { sender: parent, appid, url, name, online, path, publicUrl, params, workerIdx } = message;
+  Object.assign(state, { parentType: parent, id: appid, serverUrl: url, name, params: params ?? {} });
+  const files = processServices.createFiles({ online, rootPath: path, publicUrl });
+  if (files) state.fs = files;
+  if (!state.info) return;
+  if (path) state.info.appName = path.split('/').at(-1)!;
+  if (parent === 'master' && workerIdx !== undefined) state.info.workerIdx = workerIdx;
+  else log('DEBUG', 'Inited app child', 'App.handleMessage');
+}
+
+export function handleDeleteChildApp({ sid }: { sid: string }): void {
+  const from = 'App.handleDeleteChildApp';
+  log('DEBUG', 'Terminate child session (5)', from, { sid });
+  const session = state.sessionMap[sid];
+  if (!session) {
+    log('WARN', 'Session not found during deleteChildAppSession from session (5)', from, { sid });
+    return;
+  }
+  session.terminate({ force: true });
+  deleteSession(sid);
+}
+
+export function handleTerminate({ options }: { options?: object }): void {
+  for (const session of sessions()) session.terminate(options);
+}
+
+export function handleSync(message: SyncEnvelope): void {
+  const { sid, cnt, request } = message;
+  const ownProcess = Boolean(sid.febe); // both ends of the link live here, and none is made or ended by it
+  if (cnt.id === 'connect' && !ownProcess) {
+    const opened = openSession(sid.sidsrv);
+    if (request) opened.getDataFromRequest(request);
+  }
+  const session = state.sessionMap[sid.sidsrv];
+  if (!session) {
+    log('WARN', "Can't handle SYNC message: session not found", 'App.handleSync', { sid, id: cnt.id });
+    return;
+  }
+  session.sync.onProxyMessage(message);
+  if (cnt.id === 'disconnect' && !ownProcess) {
+    session.terminate({ force: true });
+    deleteSession(sid.sidsrv);
+  }
+}
+
+export function handleSyncBroad({ sid, msg }: { sid: string; msg: unknown }): void {
+  for (const session of sessions()) if (session.id !== sid) session.sync.handleMessage(msg);
+}
+
+export function handleCloudConnectorMsg({ cnt }: { cnt: ConnectorReply }): void {
+  const { databases, files, plugins } = processServices;
+  if (cnt.type === 'response') (cnt.fs ? files : cnt.plugin ? plugins : databases).handleResponse(cnt);
+  else if (cnt.type === 'disconnect')
+    for (const user of [databases, files, plugins]) user.handleDisconnect(cnt);
+}
+
+export function handleChangedAppParamMsg(change: { par: string; old?: string; new?: string }): void {
+  const { par, old, new: value } = change;
+  state.params = { ...state.params, [par]: value! };
+  for (const session of sessions()) session.fireParameterChange(par, old, value);
+}
+
+export function handleGetStatusMsg(): void {
+  host.send({ type: 'gstr', cnt: { sessions: Object.keys(state.sessionMap).sort() } });
+}
+
+/** An error that nobody caught. The process goes on, unless the app's own handler wants it to end. */
+export function handleException(thrown: unknown): void {
+  const { message, stack = '', sid } = failureOf(thrown);
+  log('WARN', `Caught app exception: ${message} - ${stack}`, sender);
+  const all = sessions();
+  const alone = isOffline() || state.parentType === 'ide';
+  const session = alone ? (all.length === 1 ? all[0] : undefined) : state.sessionMap[sid ?? ''];
+  for (const each of all) reportToRecorder(each, thrown, true);
+  processServices.logUncaughtException({ msg: message, stack, uncought: true });
+  if (state.parentType === 'ide' && session) {
+    session.dttobj.addException('', thrown);
+    session.dttobj.currRequest?.close();
+  } else if (state.parentType === 'master') {
+    processServices.errorLine(session, `UncaughtException: ${String(thrown)} - ${stack}`);
+    state.uncaughtException = `${message}\nstack: ${stack}`;
+  }
+  askApp(thrown, session);
+}
+
+function askApp(exception: unknown, session: Session | undefined): void {
+  const { uncaughtExceptionHandler } = state;
+  if (!uncaughtExceptionHandler) return;
+  const options: ExceptionOptions = { exception };
+  try {
+    uncaughtExceptionHandler(options);
+  } catch (error) {
+    log('WARN', `UncaughtExceptionHandler app exception: ${failureOf(error).message}`, sender);
+  }
+  if (!options.terminate) return;
+  log('INFO', "Application's process terminated by the user due to uncaught exception", sender);
+  const { message, stack } = failureOf(exception);
+  if (isOffline()) session?.sendCommands([{ id: 'terminate', content: {} }]);
+  else if (state.parentType === 'ide')
+    host.send({ type: 'closeApp', err: message, ...(stack ? { stack } : {}) });
+  else host.exit(1);
+}
+
+/** The app's process-wide handler of errors that nobody caught; the last one set counts. */
+export function setExceptionHandler(_app: Session, handler: (options: ExceptionOptions) => void): void {
+  state.uncaughtExceptionHandler = handler;
+}
+
+/** The one session of a page that holds both sides. */
+export const createSession = (): Session => openSession('S1');
+
+Object.assign(App, {
+  msgTypeMap,
+  transCmdMap,
+  transPropMap,
+  transStyleMap,
+  startServerApp,
+  log,
+  handleMessage,
+  isOffline,
+  createSession,
+  deleteSession,
+  setExceptionHandler,
+  handleTerminate,
+  handleDeleteChildApp,
+  handleSync,
+  handleSyncBroad,
+  handleCloudConnectorMsg,
+  handleChangedAppParamMsg,
+  handleGetStatusMsg,
+  handleInstallMsg,
+  handleTestStartMsg,
+  handleCreateDBResultMsg,
+  updateDbSchema,
+  processAppMessage,
+});

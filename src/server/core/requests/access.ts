@@ -1,0 +1,94 @@
+import type { PropertyChange, UiEvent } from '../../../shared/wire/ui-event.ts';
+import type { Kind } from '../kind.ts';
+
+/**
+ * Which events a client may run, and on what. Everything that a client sends passes here before anything runs: this is
+ * the border.
+ */
+
+/** What the decision depends on. */
+export interface Target {
+  kind: Kind | undefined;
+  /** As refusals name it. */
+  name: string | undefined;
+  /** Elements only. */
+  visible?: boolean;
+  disabled?: boolean;
+  readOnly?: boolean;
+}
+
+export interface Circumstances {
+  testAuto: boolean;
+  /** Browsers of strangers reach the process. */
+  strangers: boolean;
+}
+
+export type Access = 'run' | { refused: string };
+
+const sessionEvents = new Set([
+  'defineStyle',
+  'popupBoxReturn',
+  'chgProp',
+  'closeAllGuests',
+  'setTestAuto',
+  'feedbackCommand',
+  'isFeedbackEnabled',
+  'getFeedbackScreenshot',
+  'handleChangedAppParamOffline',
+  'serverSessionCB',
+]);
+
+const recorderEvents = new Set([
+  'calculateTagResults',
+  'setTaggingData',
+  'saveTaggingData',
+  'saveTestAuto',
+  'initTestAuto',
+  'playTestAuto',
+  'stepForwardTestAuto',
+  'getTestProperties',
+]);
+
+/** These would let one browser read passwords or move every session of the process to another server. */
+const neverFromStrangers = new Set(['setTestAuto', 'handleChangedAppParamOffline']);
+
+const elementEvents = new Set(['cb', 'chgProp', 'chgData', 'animateSwipeMenu', 'endAnimation', 'close']);
+
+const frozenProperties = new Set(['value', 'disabled', 'readOnly']);
+
+function isAdmitted({ kind }: Target, id: string, { testAuto, strangers }: Circumstances): boolean {
+  switch (kind) {
+    case 'session':
+      if (strangers && neverFromStrangers.has(id)) return false;
+      return id.startsWith('on') || sessionEvents.has(id) || (testAuto && recorderEvents.has(id));
+    case 'device':
+      return id.startsWith('on') || id.endsWith('CB') || id === 'setProp' || id === 'startGuests';
+    case 'view':
+      return id === 'close';
+    case 'element':
+      return id.startsWith('on') || elementEvents.has(id);
+    default:
+      return false;
+  }
+}
+
+/** Whether an element's state stands against an event that is admitted in general. */
+function isBlocked({ visible, disabled, readOnly }: Target, { id, content }: UiEvent): boolean {
+  const isChange = id === 'chgProp' || id === 'chgData';
+  if (!visible && (isChange || (id.startsWith('on') && id !== 'onEndAnimation'))) return true;
+  if (disabled && (id === 'onClick' || id === 'onDblclick')) return true;
+  if (!disabled && !readOnly) return false;
+  if (id === 'onChange' || id === 'onInput') return true;
+  return id === 'chgProp' && frozenProperties.has((content as PropertyChange | undefined)?.name ?? '');
+}
+
+export function access(target: Target, event: UiEvent, circumstances: Circumstances): Access {
+  const { id } = event;
+  if (!id || !isAdmitted(target, id, circumstances)) {
+    return { refused: `${target.name || 'App'}: ${id} not allowed` };
+  }
+  if (target.kind === 'element' && isBlocked(target, event)) {
+    return { refused: `${target.name}: ${id} skipped because element is disabled, read only or not visible` };
+  }
+  return 'run';
+}

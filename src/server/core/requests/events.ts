@@ -1,0 +1,96 @@
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import { kindOf } from '../kind.ts';
+import { strangersConnect } from '../process/state.ts';
+import type { Addressable, Session } from '../session/session.ts';
+import type { RemElem } from '../ui/rem-elem.ts';
+import { access, type Target } from './access.ts';
+
+/** Runs what the clients report, one event after another. */
+
+/** Events that widgets send on to the session's other clients, which show the same gesture. */
+const forwarded = new Set(['onReorder', 'animateSwipeMenu']);
+
+export function processRequest(session: Session, events: UiEvent[]): void {
+  session.activateSessionTimeout();
+  for (const event of events) {
+    const ran = event.obj ? toTarget(session, event.obj, event) : toSession(session, event);
+    if (ran && event.bc && forwarded.has(event.id)) session.sendCommands([{ ...event }], true);
+  }
+}
+
+/** Whether an event may run on an object of the session; a refusal leaves a warning in the trace. */
+export function checkCommand(session: Session, target: Addressable, event: UiEvent): boolean {
+  const { testAuto } = session;
+  const verdict = access(describe(target), event, {
+    testAuto: Boolean(testAuto),
+    strangers: strangersConnect(),
+  });
+  if (verdict === 'run') return true;
+  if (event.warn !== false) {
+    const pid = target['pid'] as string | undefined;
+    session.dttobj.addWarning(pid ?? (kindOf(target) === 'element' ? target.id : ''), verdict.refused);
+  }
+  return false;
+}
+
+function describe(target: Addressable): Target {
+  const kind = kindOf(target);
+  if (kind !== 'element') return { kind, name: kind === 'session' ? undefined : (target['name'] as string) };
+  const element = target as RemElem & { disabled?: boolean; readOnly?: boolean };
+  const { name, disabled, readOnly } = element;
+  return {
+    kind,
+    name,
+    visible: element.isVisible(),
+    disabled: Boolean(disabled),
+    readOnly: Boolean(readOnly),
+  };
+}
+
+function toSession(session: Session, event: UiEvent): boolean {
+  const { id, content } = event;
+  if (!checkCommand(session, session as unknown as Addressable, event)) return false;
+  session.dttobj.setRequestName(`App.${id}`);
+  const operation = (session as unknown as Addressable)[id] as unknown;
+  if (typeof operation !== 'function') throw new Error(`The session has no operation ${id}`);
+  operation.call(session, content);
+  if (id === 'onPause' || id === 'onResume') {
+    session.analytics[id](content);
+    session.sync[id](content);
+  }
+  return true;
+}
+
+function toTarget(session: Session, id: string, event: UiEvent): boolean {
+  const target = session.eleMap[id];
+  if (target) {
+    if (!checkCommand(session, target, event)) return false;
+    if (event.id === 'onClick') recordClick(session, target);
+    run(session, target, event);
+    return true;
+  }
+  // A design id: the design environment changes all elements that share it.
+  for (const found of session.getElementsByPid(id) as unknown as Addressable[]) {
+    if (!strangersConnect() || checkCommand(session, found, event)) run(session, found, event);
+  }
+  return true;
+}
+
+function run(session: Session, target: Addressable, { id, content }: UiEvent): void {
+  const operation = target[id] as unknown;
+  if (typeof operation !== 'function') return;
+  session.dttobj.setRequestName(`${String(target['name'] ?? '')}.${id}`);
+  operation.call(target, content);
+}
+
+function recordClick(session: Session, target: Addressable): void {
+  const view = target['view'] as { pid: string } | undefined;
+  if (!view) return;
+  session.analytics.logEvent({
+    eleId: target['pid'] as string | undefined,
+    eleName: target['name'] as string | undefined,
+    eleType: 'element',
+    eventName: 'analytics_click',
+    parentViewId: view.pid,
+  });
+}

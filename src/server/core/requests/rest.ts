@@ -1,0 +1,70 @@
+import type { RequestInfo } from '../../../shared/wire/request-info.ts';
+import { nextTurn } from '../../../shared/next-turn.ts';
+import { failureOf, log } from '../process/log.ts';
+import type { Session } from '../session/session.ts';
+import { reportToRecorder } from '../session/test-mode.ts';
+
+/** Answers uploads and the app's own REST requests. The answer leaves first, the handlers of uploads run after it. */
+export function serveRest(session: Session, request: RequestInfo): void {
+  try {
+    const files = (request.files ?? []).map(({ path, type, publicUrl, originalName }) => {
+      const file = session.fs?.file(path, type, publicUrl) ?? {
+        path,
+        type,
+        _publicUrl: publicUrl,
+        encoding: null,
+      };
+      return Object.assign(file, { originalName });
+    });
+    const { msgType, objId } = request.query ?? {};
+    if (msgType) route(session, msgType, objId, files, request.body);
+    else runCommand(session, { ...request, files: files as never });
+  } catch (error) {
+    session.dttobj.addException('', error);
+    reportToRecorder(session, error);
+    session.sendResponse(500, failureOf(error).message);
+  }
+}
+
+function route(
+  session: Session,
+  msgType: string,
+  objId: string | undefined,
+  files: object[],
+  body: unknown,
+): void {
+  switch (msgType) {
+    case 'device-camera': {
+      session.sendResponse(200);
+      const { camera } = session.device;
+      if (camera?.onUpload) nextTurn(() => camera.onUpload!(files[0]));
+      return;
+    }
+    case 'signature-pad':
+    case 'input-upload': {
+      const element = objId === undefined ? undefined : session.eleMap[objId];
+      // An upload is an event like any other: a hidden or disabled element takes none.
+      const wanted =
+        typeof element?.['onUpload'] === 'function' && session.checkCommand(element, { id: 'onUpload' });
+      session.sendResponse(200);
+      if (wanted) nextTurn(() => element!['onUpload'](files));
+      return;
+    }
+    case 'dropzone':
+    case 'feedback-screenshot':
+      return session.sendResponse(200, JSON.stringify(files));
+    case 'feedback':
+      return session.feedbackCommand(body);
+    default: // the host answers when nobody else does
+  }
+}
+
+function runCommand(session: Session, request: RequestInfo): void {
+  try {
+    session.onCommand(request);
+  } catch (error) {
+    const { message, stack } = failureOf(error);
+    log('WARN', `App REST exception: ${message}`, 'App.processAppMessage', { sid: session.id, stack });
+    session.sendResponse(500, message);
+  }
+}

@@ -1,0 +1,71 @@
+import { wait } from '../../../shared/coroutine.ts';
+import { generateUID24, generateUID36 } from '../../../shared/ids.ts';
+import { host } from '../host.ts';
+import { state } from '../process/state.ts';
+import type { Session } from './session.ts';
+import { reportToRecorder } from './test-mode.ts';
+
+export interface CookieOptions {
+  exdays?: number;
+  path?: string;
+  secure?: boolean;
+}
+
+/** A command that failed on a client: the element it was for, and the error. */
+export interface ClientFailure {
+  id: string;
+  error: { message: string; stack?: string };
+}
+
+/** A file of the shell's own file system opens by its path. */
+interface ShellFile {
+  path: string;
+  driver: { type: string; name: string };
+}
+
+const isShellFile = (value: unknown): value is ShellFile =>
+  typeof value === 'object' &&
+  value !== null &&
+  (value as Partial<ShellFile>).driver?.name === 'shelldriver' &&
+  typeof (value as ShellFile).path === 'string';
+
+export function open(
+  session: Session,
+  href: unknown,
+  target?: string,
+  options?: string,
+): Generator<unknown, boolean | undefined, any> {
+  const what = isShellFile(href) ? { href: href.path, shelldriver: { type: href.driver.type } } : { href };
+  return wait<boolean | undefined>((resume) => {
+    const cbId = generateUID24();
+    session.popupBoxCallback[cbId] = resume;
+    session.popupBoxContent.push('');
+    session.sendCommands([{ id: 'open', cnt: { ...what, target, options, cbId } }]);
+  });
+}
+
+export function setCookie(session: Session, name: string, value: string, options: CookieOptions = {}): void {
+  if (options.exdays !== undefined && options.exdays <= 0) delete session.cookies[name];
+  else session.cookies[name] = value;
+  session.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }]);
+}
+
+export function onUpdateElementError(session: Session, { id, error }: ClientFailure): void {
+  const pid: unknown = session.eleMap[id]?.['pid'];
+  session.dttobj.addException(typeof pid === 'string' ? pid : '', error);
+  reportToRecorder(session, error, true);
+}
+
+/** Where the preview page of the design environment stands below the app's address. */
+const previewPage = 'preview/preview.html';
+
+export function requestConnectionUrl(session: Session): string {
+  const { serverUrl = '', id = '', name = '' } = state;
+  if (state.parentType === 'ide') {
+    const app = id.replaceAll('/', '-');
+    return `${serverUrl}/app/client/${previewPage}?appUrl=/${session.id}/${app}/run`;
+  }
+  const ctoken = generateUID36();
+  host.send({ type: 'ctop', sid: session.id, cnt: { op: 'add', ctoken } });
+  return `${serverUrl}/${name}/?sid=${encodeURIComponent(session.id)}&ctoken=${ctoken}`;
+}

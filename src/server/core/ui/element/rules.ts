@@ -1,0 +1,59 @@
+import { kindOf } from '../../kind.ts';
+import type { Rule } from '../rules/acs.ts';
+import type { Child, RemElem } from '../rem-elem.ts';
+import { bagOf } from './bag.ts';
+
+/** Properties that a rule sheet holds at its own value, whatever the app assigns. */
+
+export interface Frozen {
+  /** The object that holds the property: the element, the view, or a record below the view. */
+  holder: object;
+  name: string;
+  /** The value before the rule. */
+  value: unknown;
+}
+
+/** Sets a property as a rule says: a default once, any other value for as long as the rules stand. */
+export function applyRule(
+  frozen: Frozen[],
+  holder: object,
+  name: string,
+  { value, default: once }: Rule,
+): void {
+  if (once) {
+    bagOf(holder)[name] = value;
+    return;
+  }
+  frozen.push({ holder, name, value: bagOf(holder)[name] });
+  // A read-only property would make the app's assignments fail; they are to be ignored.
+  Object.defineProperty(holder, name, { configurable: true, enumerable: true, get: () => value, set() {} });
+}
+
+/** Gives every held property back its value from before the first rule. */
+export function release(frozen: Frozen[]): void {
+  for (const { holder, name, value } of frozen.splice(0).reverse()) {
+    Object.defineProperty(holder, name, { configurable: true, enumerable: true, writable: true, value });
+  }
+}
+
+export function applyRules(element: RemElem): void {
+  for (const [name, rule] of Object.entries(element.acsRules ?? {})) {
+    applyRule(element.definedProperties, element, name, rule);
+  }
+  for (const child of element.elements ?? []) {
+    const kind = kindOf(child);
+    if (kind === 'element' || kind === 'view') child['applyRules']();
+  }
+}
+
+export function clearRules(element: RemElem): void {
+  release(element.definedProperties);
+  element.acsRules = undefined;
+  for (const child of element.elements ?? []) withRules(child)?.clearRules();
+}
+
+/** The element that carries a child's rules: a data map's template stands for the data map. */
+export function withRules(child: Child): RemElem | undefined {
+  const element: unknown = kindOf(child) === 'datamap' ? child['template'] : child;
+  return kindOf(element) === 'element' ? (element as RemElem) : undefined;
+}

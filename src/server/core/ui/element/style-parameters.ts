@@ -1,0 +1,42 @@
+import type { Session } from '../../session/session.ts';
+import { camelCase, replaceParameter } from '../../text/style-values.ts';
+
+/** Puts the values for the session's device in place of the style and theme parameters in a style. */
+export function handleParameters(app: Session, style: Record<string, unknown>): void {
+  for (const [name, value] of Object.entries(style)) {
+    if (typeof value === 'string') {
+      replaceStyleParameters(app, style, name, value);
+      replaceThemeParameters(app, style, name, value);
+    }
+    const own = app.style[camelCase(name)];
+    if (own === undefined || own === name) continue;
+    const moved = replaceParameter(name, own, `$${name}`, app.device);
+    if (moved === name) continue;
+    style[moved] = style[name];
+    delete style[name];
+  }
+}
+
+/** A value that names a parameter of the app's style map. */
+export function replaceStyleParameters(
+  app: Session,
+  style: Record<string, unknown>,
+  name: string,
+  value: string,
+): void {
+  if (Object.hasOwn(app.style, value)) {
+    style[name] = replaceParameter(value, app.style[value], `$${value}`, app.device);
+  }
+}
+
+/** A value "$" and the name of a theme parameter. */
+export function replaceThemeParameters(
+  app: Session,
+  style: Record<string, unknown>,
+  name: string,
+  value: string,
+): void {
+  const parameter = value.slice(1);
+  if (!value.startsWith('$') || !Object.hasOwn(app.theme, parameter)) return;
+  style[name] = replaceParameter(parameter, String(app.theme[parameter]), value, app.device);
+}

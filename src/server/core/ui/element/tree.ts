@@ -1,0 +1,92 @@
+import type { ElementConfig, ViewConfig } from '../../../../shared/wire/element-config.ts';
+import { kindOf } from '../../kind.ts';
+import type { PlainDefinition } from '../definition.ts';
+import { rawOf } from '../observe/interception.ts';
+import { RemElem, type Child } from '../rem-elem.ts';
+import type { View } from '../view.ts';
+
+/** The children of elements and views: both insert, remove and search in the same way. */
+
+/** What an element and a view have in common as parents. */
+export type Parent = RemElem | View;
+
+/** A design-time insertion: the sibling by its design id. */
+export interface DesignInsertion {
+  child: PlainDefinition;
+  sib?: string;
+  className?: string;
+}
+
+const viewOf = (parent: Parent): View =>
+  kindOf(parent) === 'view' ? (parent as View) : (parent as RemElem).view;
+
+/** Makes a child reachable under its name. */
+export function nameChild(parent: object, child: { name?: string }): void {
+  if (child.name) (rawOf(parent) as Record<string, unknown>)[child.name] = child;
+}
+
+/** Inserts a child before a sibling, or last, and tells the clients when they show the view. */
+export function insertBefore(parent: Parent, child: Child, sibId?: string): void {
+  const children = childrenOf(parent);
+  const place = sibId === undefined ? -1 : children.findIndex(({ id }) => id === sibId);
+  if (place < 0) children.push(child);
+  else children.splice(place, 0, child);
+  const view = viewOf(parent);
+  child['setParent']?.(view, parent);
+  child['sendChanges']?.(true);
+  child['attachObservers']?.(true, true);
+  if (!view.isOpen) return;
+  if (kindOf(child) === 'view') child['setIsOpen'](true);
+  else for (const subview of parent.getSubviews([])) subview.setIsOpen(true);
+  // A view lists what its inserted child needs, down to the last subview; an element only what the child itself needs.
+  const config = child['getConfig'](kindOf(parent) === 'view') as ElementConfig | ViewConfig;
+  view.app.sendCommands([{ obj: parent.id, id: 'insertBefore', cnt: { child: config, sib: sibId } }]);
+}
+
+/** The parent's list of children, begun when it has none. */
+export function childrenOf(parent: Parent): Child[] {
+  const raw = rawOf(parent) as { elements?: Child[] };
+  return (raw.elements ??= []);
+}
+
+export function removeChild(parent: RemElem, child: Child, triggerAnimation?: boolean): void {
+  if (!takeOut(parent, child) || !parent.view.isOpen) return;
+  parent.app.sendCommands([{ obj: parent.id, id: 'removeChild', cnt: { id: child.id, triggerAnimation } }]);
+}
+
+/** Closes a child and takes it out of the list; false when it is not there. */
+export function takeOut(parent: Parent, child: Child): boolean {
+  const children = childrenOf(parent);
+  if (!children.includes(child)) return false;
+  child.close();
+  const place = children.indexOf(child);
+  if (place >= 0) children.splice(place, 1);
+  return true;
+}
+
+export function insertBeforeIDE(parent: RemElem, { child: definition, sib }: DesignInsertion): void {
+  const sibling = sib === undefined ? undefined : parent.getElementsByPid(sib, [])[0];
+  const child = definition.child
+    ? parent.app.createView(definition as never)
+    : new RemElem(parent.view, definition, parent);
+  parent.insertBefore(child as unknown as Child, sibling?.id);
+}
+
+/** Walks up through elements and views. */
+export function isChildOf(child: object, parent: unknown): boolean {
+  let at: unknown = (child as { parent?: unknown }).parent;
+  while (kindOf(at) === 'element' || kindOf(at) === 'view') {
+    if (at === parent) return true;
+    at = (at as { parent?: unknown }).parent;
+  }
+  return false;
+}
+
+/** The subviews among the children and below the others; it does not look into a subview. */
+export function getSubviews(children: Child[] | undefined, list: View[]): View[] {
+  for (const child of children ?? []) {
+    if (kindOf(child) === 'view') list.push(child as unknown as View);
+    else child['getSubviews']?.(list);
+  }
+  return list;
+}

@@ -1,0 +1,93 @@
+import { every, type Timer as Running } from '../../../shared/timers.ts';
+import type { PropertyChange } from '../../../shared/wire/ui-event.ts';
+import { markKind } from '../kind.ts';
+import { publish } from '../namespace.ts';
+import type { Session } from '../session/session.ts';
+import type { PlainDefinition } from './definition.ts';
+import { defineChildKind } from './element/build.ts';
+import type { Child, RemElem } from './rem-elem.ts';
+import type { View } from './view.ts';
+
+/** Runs a screen's code at an interval. It stands among the screen's elements and ends with them. */
+export class Timer {
+  declare readonly app: Session;
+  declare readonly id: string;
+  declare readonly pid?: string | undefined;
+  declare name: string;
+  declare view: View;
+  declare parent: RemElem | View;
+  declare private repeat: Running | undefined;
+  declare private on: boolean;
+  declare private ms: number;
+
+  constructor(view: View, { name = '', id: pid, interval, enabled }: PlainDefinition) {
+    const { app } = view;
+    Object.assign(this, { app, view, parent: view, name, pid, id: app.generateCounter() });
+    this.interval = Number(interval);
+    this.enabled = Boolean(enabled);
+    app.eleMap[this.id] = this;
+  }
+
+  /** The screen's code. */
+  onTick(): void {}
+
+  get enabled(): boolean {
+    return this.on;
+  }
+  set enabled(on: boolean) {
+    this.on = on;
+    if (on) this.repeat ??= every(this.ms, () => this.tick());
+    else {
+      this.repeat?.stop();
+      this.repeat = undefined;
+    }
+  }
+
+  get interval(): number {
+    return this.ms;
+  }
+  set interval(ms: number) {
+    if (ms === this.ms) return;
+    this.ms = ms;
+    if (!this.repeat) return;
+    this.enabled = false;
+    this.enabled = true;
+  }
+
+  private tick(): void {
+    const { dttobj } = this.app;
+    dttobj.beginRequest();
+    dttobj.setRequestName(`${this.name}.onTick`);
+    try {
+      this.onTick();
+    } catch (error) {
+      dttobj.addException('', error);
+    }
+    dttobj.endRequest();
+  }
+
+  setParent(view: View, parent: RemElem | View): void {
+    this.view = view;
+    this.parent = parent;
+  }
+  close(): void {
+    this.enabled = false;
+    delete this.app.eleMap[this.id];
+  }
+  /** A change at design time. */
+  chgProp({ name, value }: PropertyChange): void {
+    if (name === 'enabled') this.enabled = Boolean(value);
+    else if (name === 'interval') this.interval = Number(value);
+    else if (name === 'name') this.name = String(value);
+  }
+  getElementsByPid(pid: string, list: object[]): void {
+    if (this.pid === pid) list.push(this);
+  }
+}
+markKind(Timer, 'timer');
+publish('Timer', Timer);
+defineChildKind('Timer', (view, definition, parent) => {
+  const timer = new Timer(view, definition);
+  timer.parent = parent;
+  return timer as unknown as Child;
+});

@@ -19,8 +19,9 @@ import { mayReport } from './element/reports.ts';
 import * as rules from './element/rules.ts';
 import * as styles from './element/style-parameters.ts';
 import * as tree from './element/tree.ts';
+import { forgetElement, isObserved, observeElement } from './element/observing.ts';
 import { excludedProp, sendChanges, sendStyleChanges } from './observe/changes.ts';
-import { intercept, listen, proxyHandler, rawOf, unlisten, type Change } from './observe/interception.ts';
+import { intercept, proxyHandler, rawOf, type Change } from './observe/interception.ts';
 import { Observer } from './observe/observer.ts';
 import type { Rule } from './rules/acs.ts';
 import type { View } from './view.ts';
@@ -115,10 +116,6 @@ export class RemElem {
     for (const child of [...(this.elements ?? [])]) child.close(true);
     delete this.app.eleMap[this.id];
     this.attachObservers(false);
-    if (!RemElem.useProxy) {
-      Observer.deleteObservers(this);
-      Observer.deleteObservers(this.style);
-    }
   }
   clone(map?: Record<string, unknown>, view?: View): RemElem {
     return cloneElement(this, map, view ?? this.view);
@@ -279,25 +276,10 @@ export class RemElem {
 
   /** Starts or ends the sending of changes, with all below when asked. */
   attachObservers(on: boolean, children?: boolean): void {
-    const observed = observing.has(rawOf(this));
-    if (observed === on) return;
-    if (on) this.observe();
-    else this.unobserve();
+    if (isObserved(this) === on) return;
+    if (on) observeElement(this);
+    else forgetElement(this);
     if (children) for (const child of this.elements ?? []) child['attachObservers']?.(on, true);
-  }
-  private observe(): void {
-    const changed = (changes: Change[]): void => this.handleChanges(changes);
-    const styleChanged = (changes: Change[]): void => this.handleStyleChanges(changes);
-    observing.add(rawOf(this));
-    const notice = RemElem.useProxy ? listen : Observer.observe;
-    notice(this, changed);
-    notice(this.style, styleChanged);
-  }
-  private unobserve(): void {
-    observing.delete(rawOf(this));
-    const forget = RemElem.useProxy ? unlisten : Observer.deleteObservers;
-    forget(this);
-    forget(this.style);
   }
   handleChanges(changes: Change[]): void {
     sendChanges(this, changes);
@@ -350,9 +332,6 @@ export class RemElem {
 }
 markKind(RemElem, 'element');
 publish('RemElem', RemElem);
-
-/** The elements whose changes are sent. */
-const observing = new WeakSet<object>();
 
 const textOf = (animation: Animation | string): string =>
   typeof animation === 'string' ? animation : JSON.stringify(animation);

@@ -37,7 +37,7 @@ export const proxyHandler = {
     const { changedObjs } = proxyHandler;
     let names = changedObjs.get(target);
     if (!names) {
-      if (!changedObjs.size) nextTurn(proxyHandler.sendChanges);
+      if (!changedObjs.size) nextTurn(() => proxyHandler.sendChanges());
       changedObjs.set(target, (names = new Set()));
     }
     names.add(name);
@@ -47,7 +47,7 @@ export const proxyHandler = {
     const { changedObjs } = proxyHandler;
     let left = perTurn;
     for (const [object, names] of changedObjs) {
-      if (!left--) return nextTurn(proxyHandler.sendChanges);
+      if (!left--) return nextTurn(() => proxyHandler.sendChanges());
       changedObjs.delete(object);
       listeners.get(object)?.(Array.from(names, (name) => ({ name, object })));
     }

@@ -1,0 +1,48 @@
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { codeOf, StartFailure, textOf } from '../host/failure.ts';
+import { startHost } from '../host/host.ts';
+import { log } from '../host/log.ts';
+import { readSettings } from '../host/settings.ts';
+
+/** The program that `npm start` runs. The app process and the client's files lie beside it. */
+
+const place = path.dirname(fileURLToPath(import.meta.url));
+let ending = false;
+
+const starting = start();
+
+async function start(): ReturnType<typeof startHost> {
+  return startHost(readSettings(process.env), {
+    script: path.join(place, 'app-process.mjs'),
+    www: path.join(place, 'www'),
+  });
+}
+
+async function end(): Promise<void> {
+  // Whoever asks twice does not want to wait.
+  if (ending) process.exit(1);
+  ending = true;
+  const host = await starting.catch(() => undefined);
+  await host?.stop();
+  process.exit(0);
+}
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void end());
+
+try {
+  const host = await starting;
+  if (process.platform !== 'win32') {
+    process.on('SIGUSR2', () => {
+      log('INFO', 'The app is being updated');
+      void host.update();
+    });
+  }
+  if (!ending) console.log(`The app is ready: ${host.address}`);
+} catch (error) {
+  // What the system refuses is for the person who started this to mend; anything else is a fault with its stack.
+  const known = error instanceof StartFailure || codeOf(error) !== undefined;
+  console.error(known ? textOf(error) : error);
+  process.exitCode = 1;
+  if (!ending) process.exit();
+}

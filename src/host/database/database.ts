@@ -1,0 +1,137 @@
+import { randomBytes } from 'node:crypto';
+import pg from 'pg';
+import { codeOf, StartFailure, textOf } from '../failure.ts';
+import { log } from '../log.ts';
+import { EmbeddedServer } from './embedded.ts';
+
+/** Where the app's databases are: what an app process gets to know, and what the host does there itself. */
+export interface Database {
+  /** The role that owns the databases; their names begin with it. */
+  readonly username: string;
+  /** The server's address without a database. */
+  readonly address: string;
+  /** Settings of the client library that have no place in the address. */
+  readonly environment: Record<string, string>;
+  /** Creates the database of that schema, unless it is there. */
+  create(schema: string): Promise<void>;
+  stop(): Promise<void>;
+}
+
+const duplicateDatabase = '42P04';
+/** Two hosts on one data folder would end each other's server. */
+const hostLock = 7_260_815;
+
+/** A server that somebody else looks after, named by its address. */
+export async function ownServer(databaseUrl: string): Promise<Database> {
+  const url = new URL(databaseUrl);
+  const home = decodeURIComponent(url.pathname.slice(1)) || 'postgres';
+  const sslMode = url.searchParams.get('sslmode');
+  url.pathname = '';
+  url.search = '';
+  const username = decodeURIComponent(url.username);
+  const environment: Record<string, string> = sslMode ? { PGSSLMODE: sslMode } : {};
+  const connect = () => connected({ connectionString: databaseUrl, database: home });
+  if (!username) throw new StartFailure('The setting DATABASE_URL names no user.');
+  try {
+    await (await connect()).end();
+  } catch (error) {
+    throw new StartFailure(`The database at ${url.host} does not answer: ${textOf(error)}`);
+  }
+  return {
+    username,
+    address: url.href.replace(/\/$/, ''),
+    environment,
+    create: (schema) => create(connect, `${username}-${schema}`),
+    stop: () => Promise.resolve(),
+  };
+}
+
+/** The server that the host brings along. The app works there under a role of its own, which owns its databases. */
+export async function embeddedServer(dataDir: string, app: string): Promise<Database> {
+  const server = new EmbeddedServer(dataDir);
+  const password = randomBytes(24).toString('hex');
+  let stopped = false;
+  let guard: pg.Client | undefined;
+
+  const guarded = async () => {
+    await server.start();
+    const client = await connected({ connectionString: `${server.url}/postgres` });
+    await takeLock(client, dataDir);
+    guard = client.on('end', () => void revive());
+    await makeRole(client, app, password);
+  };
+  const stop = async () => {
+    stopped = true;
+    await guard?.end();
+    if (guard) await server.stop();
+  };
+  const revive = async () => {
+    if (stopped) return;
+    log('ERROR', 'The database has ended');
+    while (!stopped) {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      try {
+        await guarded();
+        log('INFO', 'The database runs again');
+        return;
+      } catch (error) {
+        log('ERROR', 'The database does not start again', { error: textOf(error) });
+      }
+    }
+  };
+
+  try {
+    await guarded();
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+  const address = server.url.replace(/\/\/.*@/, `//${encodeURIComponent(app)}:${password}@`);
+  return {
+    username: app,
+    address,
+    environment: {},
+    create: (schema) =>
+      create(() => connected({ connectionString: `${address}/postgres` }), `${app}-${schema}`),
+    stop,
+  };
+}
+
+async function connected(options: pg.ClientConfig): Promise<pg.Client> {
+  const client = new pg.Client({ ...options, connectionTimeoutMillis: 5000 });
+  // A dropped connection also raises "end"; without this handler it would end the process.
+  client.on('error', () => {});
+  await client.connect();
+  return client;
+}
+
+async function create(connect: () => Promise<pg.Client>, name: string): Promise<void> {
+  const client = await connect();
+  try {
+    await client.query(`create database ${client.escapeIdentifier(name)}`);
+  } catch (error) {
+    if (codeOf(error) !== duplicateDatabase) throw error;
+  } finally {
+    await client.end();
+  }
+}
+
+/** The connection of a host that was just killed may hold the lock for a moment more. */
+async function takeLock(client: pg.Client, dataDir: string): Promise<void> {
+  for (let tries = 0; tries < 20; tries++) {
+    const { rows } = await client.query<{ got: boolean }>('select pg_try_advisory_lock($1) as got', [
+      hostLock,
+    ]);
+    if (rows[0]?.got) return;
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  await client.end();
+  throw new StartFailure(`Another host uses the data folder ${dataDir}.`);
+}
+
+async function makeRole(client: pg.Client, name: string, password: string): Promise<void> {
+  const { rowCount } = await client.query('select from pg_roles where rolname = $1', [name]);
+  await client.query(
+    `${rowCount ? 'alter' : 'create'} role ${client.escapeIdentifier(name)} login createdb password '${password}'`,
+  );
+}

@@ -1,0 +1,130 @@
+import busboy from 'busboy';
+import { createWriteStream } from 'node:fs';
+import fs from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import path from 'node:path';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { UploadedFile } from '../../shared/wire/request-info.ts';
+import { secretId } from '../sessions/sessions.ts';
+import type { Settings } from '../settings.ts';
+import { beginsRight, uploadEnding } from './media-types.ts';
+
+/** A request that can't be served as it is, with the answer's status. */
+export class Refusal extends Error {
+  readonly status: number;
+
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+export interface Body {
+  body?: unknown;
+  files?: UploadedFile[];
+}
+
+export interface UploadPlace {
+  /** The app's folder of public files. */
+  folder: string;
+  /** Its address. */
+  url: string;
+}
+
+type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
+
+/** Reads the body by its type: a form's fields as a record, JSON as its value, anything else as text. */
+export async function readBody(request: IncomingMessage, place: UploadPlace, limits: Limits): Promise<Body> {
+  const type = request.headers['content-type'] ?? '';
+  if (type.startsWith('multipart/form-data')) return readForm(request, place, limits);
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of request as AsyncIterable<Buffer>) {
+    size += part.length;
+    if (size > limits.messageLimit) throw new Refusal(413, 'The request is too large.');
+    parts.push(part);
+  }
+  if (!size) return {};
+  const text = Buffer.concat(parts).toString('utf8');
+  if (type.startsWith('application/x-www-form-urlencoded')) {
+    return { body: Object.fromEntries(new URLSearchParams(text)) };
+  }
+  if (!/^application\/([\w.-]+\+)?json\b/.test(type)) return { body: text };
+  try {
+    return { body: JSON.parse(text) as unknown };
+  } catch {
+    throw new Refusal(400, 'The request is no JSON.');
+  }
+}
+
+/** Removes uploads that nobody took. */
+export async function dropFiles(place: UploadPlace, files: readonly UploadedFile[] = []): Promise<void> {
+  await Promise.all(files.map((file) => fs.rm(path.join(place.folder, file.path), { force: true })));
+}
+
+async function readForm(request: IncomingMessage, place: UploadPlace, limits: Limits): Promise<Body> {
+  const files: UploadedFile[] = [];
+  const fields: [string, string][] = [];
+  const stored: Promise<void>[] = [];
+  let refusal: unknown;
+  const refuse = (reason: unknown) => {
+    refusal ??= reason;
+  };
+  try {
+    const form = busboy({
+      headers: request.headers,
+      defParamCharset: 'utf8',
+      limits: {
+        fileSize: limits.uploadLimit,
+        files: limits.uploadFiles,
+        fieldSize: limits.messageLimit,
+        fields: 100,
+      },
+    });
+    form.on('field', (name, value) => fields.push([name, value]));
+    form.on('filesLimit', () => refuse(new Refusal(413, `At most ${limits.uploadFiles} files at a time.`)));
+    form.on('file', (_field, content, { filename, mimeType }) => {
+      const ending = uploadEnding(filename ?? '', mimeType);
+      const name = `uploaded/${secretId()}${ending && `.${ending}`}`;
+      files.push({
+        path: name,
+        type: 'permanent',
+        publicUrl: `${place.url}/${name}`,
+        originalName: filename ?? '',
+      });
+      stored.push(store(content, path.join(place.folder, name), ending).catch(refuse));
+    });
+    await pipeline(request, form);
+    await Promise.all(stored);
+  } catch (error) {
+    refuse(error instanceof Refusal ? error : new Refusal(400, 'The form can not be read.'));
+  }
+  if (refusal) {
+    await Promise.allSettled(stored);
+    await dropFiles(place, files);
+    throw refusal;
+  }
+  return { body: Object.fromEntries(fields), files };
+}
+
+async function store(
+  content: Readable & { truncated?: boolean },
+  file: string,
+  ending: string,
+): Promise<void> {
+  if (!ending) {
+    content.resume();
+    throw new Refusal(415, 'Files of this type are not taken.');
+  }
+  await pipeline(content, createWriteStream(file, { flags: 'wx' }));
+  if (content.truncated) throw new Refusal(413, 'The file is too large.');
+  const handle = await fs.open(file);
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(1024), 0, 1024, 0);
+    if (!beginsRight(ending, buffer.subarray(0, bytesRead)))
+      throw new Refusal(415, 'The file is not what its name says.');
+  } finally {
+    await handle.close();
+  }
+}

@@ -1,0 +1,36 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import type { Settings } from '../settings.ts';
+
+/**
+ * Whose pages may speak to the app. A browser sends the member's login cookies with every socket and request, also
+ * when a stranger's page opens them.
+ */
+export type Caller =
+  /** The app's own page, a listed one, or a program that is no browser. */
+  | 'trusted'
+  /** A person came here by a link or a redirect of another site: welcome, but without cookies. */
+  | 'visitor'
+  | 'foreign';
+
+export type OriginRules = Pick<Settings, 'publicUrl' | 'allowedOrigins' | 'launchers'>;
+
+export function callerOf(headers: IncomingHttpHeaders, rules: OriginRules): Caller {
+  const { origin, host } = headers;
+  if (origin !== undefined) return isTrusted(origin, host, rules) ? 'trusted' : 'foreign';
+  const site = headers['sec-fetch-site'];
+  if (site !== 'cross-site' && site !== 'same-site') return 'trusted';
+  return headers['sec-fetch-mode'] === 'navigate' ? 'visitor' : 'foreign';
+}
+
+const isTrusted = (origin: string, host: string | undefined, rules: OriginRules): boolean =>
+  isOwn(origin, host, rules) || isListed(origin, rules);
+
+/** Own is the public address, and whatever name the page itself was asked under. */
+export function isOwn(origin: string, host: string | undefined, { publicUrl }: OriginRules): boolean {
+  const own = [`http://${host}`, `https://${host}`];
+  if (publicUrl) own.push(new URL(publicUrl).origin);
+  return own.includes(origin);
+}
+
+export const isListed = (origin: string, rules: OriginRules): boolean =>
+  rules.allowedOrigins.includes(origin) || rules.launchers.includes(origin);

@@ -1,0 +1,72 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import type { FromApp, ToApp } from '../../shared/wire/parent-message.ts';
+import { log } from '../log.ts';
+
+const watchEvery = 10_000;
+/** So many questions in a row without an answer, 30 seconds, and the process counts as stuck. */
+const patience = 3;
+const endWithin = 3000;
+
+/** One child process of the app, with a message channel both ways. */
+export class AppProcess {
+  readonly #child: ChildProcess;
+  readonly #watchdog: NodeJS.Timeout;
+  /** How the process ended, once it has. */
+  readonly ended: Promise<string>;
+  #unanswered = 0;
+
+  constructor(script: string, environment: Record<string, string>, receive: (message: FromApp) => void) {
+    // A group of its own: Ctrl-C reaches the host alone, which then ends its processes in good order.
+    this.#child = fork(script, [], {
+      detached: true,
+      execArgv: ['--enable-source-maps'],
+      env: { ...process.env, ...environment },
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    });
+    this.#child.on('message', (message: FromApp) => {
+      if (message.type === 'wdres') this.#unanswered = 0;
+      else receive(message);
+    });
+    this.ended = new Promise((resolve) => {
+      this.#child.once('exit', (code, signal) => resolve(signal ?? `code ${code}`));
+      this.#child.on('error', (error) => {
+        log('ERROR', 'The app process failed', { error: error.message });
+        if (this.#child.pid === undefined) resolve('no start');
+      });
+    });
+    this.#watchdog = setInterval(() => this.#watch(), watchEvery);
+    void this.ended.then(() => clearInterval(this.#watchdog));
+  }
+
+  get pid(): number | undefined {
+    return this.#child.pid;
+  }
+
+  send(message: ToApp): void {
+    if (!this.#child.connected) return;
+    // A process that ends takes the message with it; its end is reported by itself.
+    this.#child.send(message, () => {});
+  }
+
+  /** Ends the process by closing its channel, and by force when that does not help. */
+  async end(): Promise<void> {
+    if (this.#child.connected) this.#child.disconnect();
+    const force = setTimeout(() => this.kill(), endWithin);
+    await this.ended;
+    clearTimeout(force);
+  }
+
+  kill(): void {
+    this.#child.kill('SIGKILL');
+  }
+
+  #watch(): void {
+    if (this.#unanswered >= patience) {
+      log('ERROR', 'The app process does not answer', { pid: this.pid });
+      this.kill();
+      return;
+    }
+    this.#unanswered++;
+    this.send({ type: 'wdreq' });
+  }
+}

@@ -1,0 +1,135 @@
+import { createHash } from 'node:crypto';
+import fs from 'node:fs/promises';
+import type { FromApp, InitApp, ToApp } from '../../shared/wire/parent-message.ts';
+import type { Database } from '../database/database.ts';
+import { StartFailure, textOf } from '../failure.ts';
+import { log } from '../log.ts';
+import { AppProcess } from './app-process.ts';
+
+const shortestPause = 250;
+const longestPause = 30_000;
+/** A process that ends sooner counts as one that can't run: the next start waits longer. */
+const longEnough = 60_000;
+
+interface Owner {
+  readonly script: string;
+  readonly database: Database;
+  greeting(): InitApp;
+  receive(message: FromApp): void;
+  /** The process is gone, and with it all sessions. */
+  lost(): void;
+}
+
+/** Keeps one app process running: starts it, installs a new build, and starts it again when it ends. */
+export class AppLife {
+  readonly #owner: Owner;
+  #process: AppProcess | undefined;
+  #serving = false;
+  #stopped = false;
+  #installedBuild = '';
+  #onInstalled: ((error?: string) => void) | undefined;
+  #pause = shortestPause;
+  #startedAt = 0;
+  #waiting: (() => void)[] = [];
+
+  constructor(owner: Owner) {
+    this.#owner = owner;
+  }
+
+  get serving(): boolean {
+    return this.#serving;
+  }
+
+  /** True as soon as the app serves, false when that takes longer. */
+  async ready(within: number): Promise<boolean> {
+    if (!this.#serving && !this.#stopped) {
+      await new Promise<void>((resolve) => {
+        this.#waiting.push(resolve);
+        setTimeout(resolve, within).unref();
+      });
+    }
+    return this.#serving;
+  }
+
+  send(message: ToApp): void {
+    this.#process?.send(message);
+  }
+
+  /** Starts the process; it serves when the build is installed. */
+  async start(): Promise<void> {
+    const { script, database } = this.#owner;
+    this.#startedAt = Date.now();
+    const process = new AppProcess(script, database.environment, (message) => {
+      if (process !== this.#process) return;
+      if (message.type === 'instres') this.#onInstalled?.('err' in message.cnt ? message.cnt.err : undefined);
+      else this.#owner.receive(message);
+    });
+    this.#process = process;
+    void process.ended.then((how) => this.#ended(process, how));
+    process.send(this.#owner.greeting());
+    process.send({ type: 'conDB', username: database.username, constring: database.address });
+    try {
+      await this.#install(process);
+    } catch (error) {
+      this.#process = undefined;
+      await process.end();
+      throw error;
+    }
+    this.#serving = true;
+    for (const resume of this.#waiting.splice(0)) resume();
+  }
+
+  /** Ends the process, whose sessions have ended before; nothing starts it again. */
+  async end(): Promise<void> {
+    const process = this.#process;
+    this.#serving = false;
+    this.#process = undefined;
+    await process?.end();
+  }
+
+  /** From now on nobody needs to wait for the app. */
+  stop(): void {
+    this.#stopped = true;
+    this.#serving = false;
+    for (const resume of this.#waiting.splice(0)) resume();
+  }
+
+  /** A host can't know what an earlier one has installed: its first start always asks. */
+  async #install(process: AppProcess): Promise<void> {
+    const build = createHash('sha256')
+      .update(await fs.readFile(this.#owner.script))
+      .digest('hex');
+    if (build === this.#installedBuild) return;
+    const installed = new Promise<string | undefined>((resolve) => (this.#onInstalled = resolve));
+    process.send({ type: 'inst' });
+    const error = await Promise.race([installed, process.ended.then((how) => `its process ended (${how})`)]);
+    if (error) throw new StartFailure(`The app can't be installed: ${error}`);
+    this.#installedBuild = build;
+  }
+
+  #ended(process: AppProcess, how: string): void {
+    if (process !== this.#process || !this.#serving) return;
+    log('ERROR', 'The app process has ended', { how });
+    this.#serving = false;
+    this.#process = undefined;
+    this.#owner.lost();
+    if (Date.now() - this.#startedAt > longEnough) this.#pause = shortestPause;
+    void this.again();
+  }
+
+  /** Starts the process, as often as it takes. */
+  async again(): Promise<void> {
+    while (!this.#stopped) {
+      await new Promise((resolve) => setTimeout(resolve, this.#pause));
+      this.#pause = Math.min(this.#pause * 2, longestPause);
+      if (this.#stopped) return;
+      try {
+        await this.start();
+        log('INFO', 'The app runs again');
+        return;
+      } catch (error) {
+        log('ERROR', 'The app does not start again', { error: textOf(error) });
+      }
+    }
+  }
+}

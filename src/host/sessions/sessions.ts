@@ -1,0 +1,150 @@
+import { randomBytes } from 'node:crypto';
+import type { RequestInfo } from '../../shared/wire/request-info.ts';
+
+/**
+ * Who may speak to which session. The app process creates a session for every id it hears of, so no id reaches it
+ * that is not open here.
+ */
+
+/** How a session came about: a browser's visit, one HTTP request, a phone's synchronization, or the app itself. */
+export type SessionKind = 'browser' | 'request' | 'phone' | 'server';
+
+/** A connected browser page. It has its own id towards the app process, since copied tabs share their client id. */
+export interface Client {
+  readonly cid: string;
+  /** It may hear what is meant for all clients: its own start has been answered. */
+  hearsAll: boolean;
+  send(commands: unknown[]): void;
+  /** Sends the page to the app's entry, where it starts afresh. */
+  restart(): void;
+}
+
+export interface HostSession {
+  readonly sid: string;
+  readonly kind: SessionKind;
+  /** The network address that it counts for. */
+  readonly address: string;
+  /** The client id that began it; its starts are those of the owner. */
+  readonly owner: string;
+  readonly admitted: Set<string>;
+  readonly clients: Set<Client>;
+  /** The request that opened it. */
+  readonly request: RequestInfo | undefined;
+  /** A client has started it in the app process. */
+  started: boolean;
+  /** Milliseconds that it lives without a client. */
+  timeout: number;
+  name?: string;
+  aloneSince: number;
+}
+
+interface Token {
+  sid: string;
+  until: number;
+}
+
+const withoutClient = 60_000;
+const tokenLife = 600_000;
+
+/** 128 random bits, in letters and digits that fit in addresses, cookies and file names. */
+export const secretId = (): string => randomBytes(16).toString('hex');
+
+export class Sessions {
+  readonly #sessions = new Map<string, HostSession>();
+  readonly #tokens = new Map<string, Token>();
+  readonly #counts = new Map<string, number>();
+  readonly #perAddress: number;
+  readonly #now: () => number;
+
+  constructor(perAddress: number, now: () => number = Date.now) {
+    this.#perAddress = perAddress;
+    this.#now = now;
+  }
+
+  /** Opens a session, unless the address has too many. */
+  open(kind: SessionKind, address: string, request?: RequestInfo): HostSession | undefined {
+    const count = this.#counts.get(address) ?? 0;
+    if (kind !== 'server' && count >= this.#perAddress) return undefined;
+    this.#counts.set(address, count + 1);
+    const owner = secretId();
+    const session: HostSession = {
+      sid: secretId(),
+      kind,
+      address,
+      owner,
+      admitted: new Set([owner]),
+      clients: new Set(),
+      request,
+      started: false,
+      timeout: withoutClient,
+      aloneSince: this.#now(),
+    };
+    this.#sessions.set(session.sid, session);
+    return session;
+  }
+
+  get(sid: unknown): HostSession | undefined {
+    return typeof sid === 'string' ? this.#sessions.get(sid) : undefined;
+  }
+
+  /** The session, when the client id was given out for it. */
+  admit(sid: unknown, cid: unknown): HostSession | undefined {
+    const session = this.get(sid);
+    return typeof cid === 'string' && session?.admitted.has(cid) ? session : undefined;
+  }
+
+  named(name: string): HostSession | undefined {
+    return [...this.#sessions.values()].find((session) => session.kind === 'server' && session.name === name);
+  }
+
+  /** Keeps a token that lets one more client into the session. */
+  addToken(sid: string, token: string): void {
+    if (this.#sessions.has(sid)) this.#tokens.set(token, { sid, until: this.#now() + tokenLife });
+  }
+
+  /** Takes the token away and answers with a new client id of its session. */
+  redeem(sid: string, token: string): string | undefined {
+    const found = this.#tokens.get(token);
+    if (!found || found.sid !== sid) return undefined;
+    this.#tokens.delete(token);
+    const session = this.#sessions.get(sid);
+    if (!session || found.until < this.#now()) return undefined;
+    const cid = secretId();
+    session.admitted.add(cid);
+    return cid;
+  }
+
+  join(session: HostSession, client: Client): void {
+    session.clients.add(client);
+  }
+
+  leave(session: HostSession, client: Client): void {
+    session.clients.delete(client);
+    session.aloneSince = this.#now();
+  }
+
+  /** Removes the session; false when it was not open any more. */
+  forget(sid: string): boolean {
+    const session = this.#sessions.get(sid);
+    if (!session) return false;
+    this.#sessions.delete(sid);
+    const count = this.#counts.get(session.address)! - 1;
+    if (count) this.#counts.set(session.address, count);
+    else this.#counts.delete(session.address);
+    return true;
+  }
+
+  /** The sessions that were without a client for too long. Those of phones and of the app end otherwise. */
+  abandoned(): HostSession[] {
+    const now = this.#now();
+    for (const [token, { until }] of this.#tokens) if (until < now) this.#tokens.delete(token);
+    return [...this.#sessions.values()].filter(
+      ({ kind, clients, aloneSince, timeout }) =>
+        (kind === 'browser' || kind === 'request') && !clients.size && now - aloneSince >= timeout,
+    );
+  }
+
+  all(): HostSession[] {
+    return [...this.#sessions.values()];
+  }
+}

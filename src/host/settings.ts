@@ -1,0 +1,156 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { codeOf, StartFailure, textOf } from './failure.ts';
+
+/**
+ * What the person who runs the host decides. Every setting is read from the environment, or from the file
+ * "settings.json" (or the file that SETTINGS names) under the same name; the environment wins.
+ */
+export interface Settings {
+  port: number;
+  /** The network address to listen on; absent: all of them. */
+  host?: string;
+  dataDir: string;
+  /** An own PostgreSQL server; absent: the embedded one. */
+  databaseUrl?: string;
+  /** The name of the app, and of the folder under which it answers. */
+  app: string;
+  /** The address that browsers and phones use, when it is not this machine's own. */
+  publicUrl?: string;
+  /** Origins besides the own one whose pages may speak to the app. */
+  allowedOrigins: string[];
+  /** Origins of launchers: they may also show the app in a frame. */
+  launchers: string[];
+  /** Another server stands in front and names the callers' addresses. */
+  behindProxy: boolean;
+  /** Document classes with a web API, by their dotted names. */
+  webApi: string[];
+  /** The app's parameters; what the app changes itself is kept in the data folder and wins. */
+  appParams: Record<string, string>;
+  /** Bytes of one message from a browser or phone, and of a request's body without files. */
+  messageLimit: number;
+  /** Bytes of one uploaded file. */
+  uploadLimit: number;
+  /** Files of one request. */
+  uploadFiles: number;
+  eventsPerSecond: number;
+  sessionsPerAddress: number;
+}
+
+type Source = Record<string, unknown>;
+
+const MB = 1024 * 1024;
+
+const readers = {
+  SETTINGS: text,
+  PORT: number,
+  HOST: text,
+  DATA_DIR: text,
+  DATABASE_URL: address,
+  APP: text,
+  PUBLIC_URL: address,
+  ALLOWED_ORIGINS: list,
+  LAUNCHERS: list,
+  BEHIND_PROXY: flag,
+  WEB_API: list,
+  APP_PARAMS: record,
+  MESSAGE_MB: number,
+  UPLOAD_MB: number,
+  UPLOAD_FILES: number,
+  EVENTS_PER_SECOND: number,
+  SESSIONS_PER_ADDRESS: number,
+} as const;
+
+type Name = keyof typeof readers;
+
+/** Reads and checks all settings; a wrong one ends the start with its name. */
+export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cwd()): Settings {
+  const file = readFile(environment['SETTINGS'], folder);
+  const get = <N extends Name>(name: N): ReturnType<(typeof readers)[N]> | undefined => {
+    const value = environment[name] || file[name];
+    if (value === undefined || value === '') return undefined;
+    try {
+      return readers[name](value) as ReturnType<(typeof readers)[N]>;
+    } catch (error) {
+      throw new StartFailure(`The setting ${name} ${textOf(error)}.`);
+    }
+  };
+  const host = get('HOST');
+  const databaseUrl = get('DATABASE_URL');
+  const publicUrl = get('PUBLIC_URL');
+  const app = get('APP') ?? 'club';
+  if (!/^[a-z][\w-]*$/i.test(app)) throw new StartFailure('The setting APP is no plain name.');
+  return {
+    port: get('PORT') ?? 8080,
+    ...(host && { host }),
+    dataDir: path.resolve(folder, get('DATA_DIR') ?? 'data'),
+    ...(databaseUrl && { databaseUrl }),
+    app,
+    ...(publicUrl && { publicUrl: publicUrl.replace(/\/+$/, '') }),
+    allowedOrigins: get('ALLOWED_ORIGINS') ?? [],
+    launchers: get('LAUNCHERS') ?? [],
+    behindProxy: get('BEHIND_PROXY') ?? false,
+    webApi: get('WEB_API') ?? [],
+    appParams: get('APP_PARAMS') ?? {},
+    messageLimit: (get('MESSAGE_MB') ?? 10) * MB,
+    uploadLimit: (get('UPLOAD_MB') ?? 25) * MB,
+    uploadFiles: get('UPLOAD_FILES') ?? 10,
+    eventsPerSecond: get('EVENTS_PER_SECOND') ?? 200,
+    sessionsPerAddress: get('SESSIONS_PER_ADDRESS') ?? 200,
+  };
+}
+
+function readFile(named: string | undefined, folder: string): Source {
+  const file = path.resolve(folder, named || 'settings.json');
+  let settings: Source;
+  try {
+    settings = record(fs.readFileSync(file, 'utf8'));
+  } catch (error) {
+    if (!named && codeOf(error) === 'ENOENT') return {};
+    throw new StartFailure(`The settings file ${file} ${codeOf(error) ? "can't be read" : textOf(error)}.`);
+  }
+  const unknown = Object.keys(settings).find((name) => !Object.hasOwn(readers, name));
+  if (unknown) throw new StartFailure(`The settings file ${file} holds "${unknown}", which is no setting.`);
+  return settings;
+}
+
+function text(value: unknown): string {
+  if (typeof value !== 'string') throw new Error('is no text');
+  return value;
+}
+
+function number(value: unknown): number {
+  const read = Number(value);
+  if (!Number.isInteger(read) || read < 0) throw new Error('is no whole number');
+  return read;
+}
+
+function flag(value: unknown): boolean {
+  if (['true', '1'].includes(String(value))) return true;
+  if (['false', '0'].includes(String(value))) return false;
+  throw new Error('is neither true nor false');
+}
+
+function list(value: unknown): string[] {
+  const items: unknown[] = Array.isArray(value) ? value : text(value).split(',');
+  return items.map((item) => text(item).trim()).filter(Boolean);
+}
+
+/** The value stays out of the message: an address may hold a password. */
+function address(value: unknown): string {
+  if (!URL.canParse(text(value))) throw new Error('is no address');
+  return text(value);
+}
+
+/** Messages of the JSON parser quote the text, which may hold keys: they stay out as well. */
+function record(value: unknown): Record<string, string> {
+  let read = value;
+  try {
+    if (typeof value === 'string') read = JSON.parse(value);
+  } catch {
+    read = null;
+  }
+  if (typeof read !== 'object' || read === null || Array.isArray(read))
+    throw new Error('holds no JSON record');
+  return read as Record<string, string>;
+}

@@ -1,0 +1,28 @@
+import type { Socket } from 'socket.io';
+import type { ConnectorReply } from '../../shared/wire/parent-message.ts';
+import type { Connector, Connectors } from './connectors.ts';
+
+/**
+ * The socket of a connector: it says "connector" {name, key} once, gets requests as "ccm", and answers each that has a
+ * `cbid` with "ccm" {cbid, data: {result} or {error}}.
+ */
+export function serveConnector(socket: Socket, connectors: Connectors): void {
+  let connector: Connector | undefined;
+  socket.on('connector', (data: unknown) => {
+    const { name, key } = (data ?? {}) as { name?: unknown; key?: unknown };
+    if (connector || typeof name !== 'string' || typeof key !== 'string' || !name || !key) return;
+    connector = {
+      name,
+      key,
+      send: (request) => socket.emit('ccm', { type: request.type, data: request.data }),
+    };
+    connectors.add(connector);
+  });
+  socket.on('ccm', (message: unknown) => {
+    const { cbid, data } = (message ?? {}) as { cbid?: unknown; data?: ConnectorReply['data'] };
+    if (connector && typeof cbid === 'string') connectors.reply(connector, cbid, data ?? {});
+  });
+  socket.on('disconnect', () => {
+    if (connector) connectors.remove(connector);
+  });
+}

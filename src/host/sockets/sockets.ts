@@ -1,0 +1,81 @@
+import type http from 'node:http';
+import { Server, type Socket } from 'socket.io';
+import type { App } from '../app.ts';
+import { textOf } from '../failure.ts';
+import { callerAddress } from '../http/addresses.ts';
+import { callerOf, isListed, isOwn } from '../http/origins.ts';
+import { brief, log } from '../log.ts';
+import type { Settings } from '../settings.ts';
+import { Browser } from './browser.ts';
+import { serveConnector } from './connector-socket.ts';
+import { Pace } from './pace.ts';
+import { servePhone } from './phone.ts';
+
+/** Opens the socket side of the server: browsers, phones and connectors use the same one. */
+export function openSockets(server: http.Server, app: App, settings: Settings, publicUrl: string): Server {
+  const io = new Server(server, {
+    serveClient: false,
+    maxHttpBufferSize: settings.messageLimit,
+    perMessageDeflate: { threshold: 4096, serverNoContextTakeover: true, clientNoContextTakeover: true },
+    cors: { origin: (origin, answer) => answer(null, origin !== undefined && isListed(origin, settings)) },
+    allowRequest: (request, answer) => {
+      const trusted = callerOf(request.headers, settings) === 'trusted';
+      if (!trusted)
+        log('WARN', 'A socket from a foreign page was refused', { origin: request.headers.origin });
+      answer(trusted ? null : 'This page may not speak to the app.', trusted);
+    },
+  });
+  io.on('connection', (socket) => {
+    const address = callerAddress(socket.request, settings.behindProxy);
+    const pace = new Pace(settings.eventsPerSecond);
+    // A closed connection brings the page back by itself: it connects again and gets its screens anew.
+    const refuse = (reason: string) => {
+      log('WARN', 'A socket was closed', { reason, address });
+      socket.disconnect(true);
+    };
+    socket.use((packet, next) => {
+      const [name, data] = packet as [string, unknown];
+      const { events } = (data ?? {}) as { events?: unknown };
+      if (pace.allows(Array.isArray(events) ? events.length : 1)) next();
+      else refuse(`too many events (${name})`);
+    });
+    // A launcher that shows the app in its own page has another origin: it needs the whole address.
+    const { origin, host } = socket.handshake.headers;
+    const near = origin === undefined || isOwn(origin, host, settings);
+    const browser = new Browser(socket, app, address, `${near ? '' : publicUrl}/${app.name}/`);
+    serveBrowser(socket, browser, address, refuse);
+    servePhone(socket, app, address);
+    serveConnector(socket, app.connectors);
+    socket.on('disconnect', (reason) => {
+      // What a client does by itself has other reasons; these follow a message that was too large or unreadable.
+      if (reason === 'parse error' || reason === 'transport error') {
+        log('WARN', 'A socket was closed', { reason, address });
+      }
+    });
+  });
+  return io;
+}
+
+function serveBrowser(
+  socket: Socket,
+  browser: Browser,
+  address: string,
+  refuse: (reason: string) => void,
+): void {
+  socket.on('asid', (data: unknown) => {
+    if (browser.bind(data)) return;
+    log('INFO', 'A page asked for a session that is not its own or not there', {
+      sid: brief((data as { sid?: unknown } | null)?.sid),
+      address,
+    });
+    browser.restart();
+  });
+  socket.on('appmsg', (data: unknown) => {
+    try {
+      browser.receive(data);
+    } catch (error) {
+      refuse(textOf(error));
+    }
+  });
+  socket.on('disconnect', () => browser.leave());
+}

@@ -69,9 +69,11 @@ export interface Dialect {
   /** The tables of stored messages; a name is already quoted. */
   readonly messages: {
     /** Creates the table with its first row, whole or not at all; no failure when another session was faster. */
-    create(table: string, owner: string | undefined): string[];
-    /** Finds the table by its name; one row when it stands. */
-    exists(name: string): string;
+    create(this: void, table: string, owner: string | undefined): string[];
+    /** Finds the table by its name: one row when it stands, with the last number as "seq" where `ownNumbers` is set. */
+    exists(this: void, name: string): string;
+    /** An insert may end without its new key, so the rows are numbered before. */
+    readonly ownNumbers?: boolean;
   };
 }
 

@@ -144,6 +144,8 @@ export type QueryPart = (typeof QueryParts)[keyof typeof QueryParts];
 export interface SqlFunction {
   /** Without a text the name is written as it stands, from the token's own marks. */
   expr?: string;
+  /** Holds instead when all operands are plain numbers. */
+  constants?: string;
   op?: true;
   aggr?: true;
   /** The datatype of the result. */
@@ -171,7 +173,7 @@ export function toNode(token: QueryToken, functions: FunctionTable): SqlNode {
   const { expr, from, p } = token;
   if (from !== undefined) return { kind: 'field', name: String(expr), table: from };
   if (token.asPar) return { kind: 'parameter', value: token.value, datatype: token.dt };
-  if (expr) {
+  if (expr !== undefined && expr !== '') {
     const name = String(expr);
     const template = Object.hasOwn(functions, name) ? functions[name]!.expr : undefined;
     if (template) {

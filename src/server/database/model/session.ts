@@ -7,7 +7,7 @@ export interface DatabaseSession {
   readonly dttobj?: QueryTrace;
   readonly analytics?: { enabled: boolean; logException(exception: { msg: string; stack?: string }): void };
   readonly sync?: object;
-  readonly fs?: { file(path: string, type?: string): unknown } | undefined;
+  readonly fs?: { file(path: string, type?: string): any } | undefined;
   readonly testAuto?: boolean;
   readonly device?: object;
   sendCommands(commands: { id: string; cnt?: unknown }[]): void;

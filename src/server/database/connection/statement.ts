@@ -1,0 +1,50 @@
+import { settled } from '../../../shared/coroutine.ts';
+import type { Database } from '../database.ts';
+import type { SqlResult } from '../model/dialect.ts';
+import { open } from './connection.ts';
+import { traceFailure, traceQuery, traceResult } from './trace.ts';
+
+/** As many rows of a result go into the debug trace. */
+const tracedRows = 10;
+
+/** The road of one statement: log, trace, connection, driver, and back. Gives the statement's own answer. */
+export function* runStatement(
+  db: Database,
+  sql: string,
+  readOnly: boolean,
+  parameters: readonly unknown[],
+): Generator<unknown, SqlResult, any> {
+  const record = db.log(`Execute SQL: ${sql}`);
+  db.handleAutoClose(1);
+  if (!readOnly) db.lastRowsAffected = db.lastInsertId = undefined;
+  const item = traceQuery(db, 'query', sql, parameters);
+  const start = performance.now();
+  let result: SqlResult;
+  try {
+    const client = yield* open(db);
+    result = yield* settled(db._executeSQL(client, sql, readOnly, parameters));
+  } catch (error) {
+    db.handleAutoClose(-1);
+    if (record) db.log(error, record);
+    traceFailure(db, item, error);
+    throw error;
+  }
+  db.handleAutoClose(-1);
+  if (record) db.log(readOnly ? result : 'OK', record);
+
+  const elapsed = Math.round(performance.now() - start);
+  if (readOnly) result.times ??= { qry: elapsed };
+  else db.readInfoFromResult(sql, result);
+  if (item) {
+    traceResult(db, item, {
+      ...(readOnly
+        ? {
+            'Total rows': db.getRowCount(result),
+            Data: JSON.stringify(result.rows.slice(0, tracedRows)),
+          }
+        : { 'Records affected': db.lastRowsAffected }),
+      'Elapsed time (ms)': elapsed,
+    });
+  }
+  return result;
+}

@@ -1,0 +1,73 @@
+import { settled } from '../../../shared/coroutine.ts';
+import type { Database } from '../database.ts';
+import type { SqlClient } from '../model/dialect.ts';
+import { clean, open } from './connection.ts';
+import { traceFailure, traceQuery } from './trace.ts';
+
+/** Begins a transaction; false when there was one already, which the caller has joined and must not end. */
+export function* begin(db: Database): Generator<unknown, boolean, any> {
+  for (;;) {
+    const record = db.log(`Begin transaction${db.transaction ? ' (already in transaction)' : ''}`);
+    if (db.transaction) {
+      db.app?.dttobj?.addWarning('', 'begin called in transaction');
+      return false;
+    }
+    if (!db.beginning.running) {
+      yield* db.beginning.run(start(db, record));
+      return true;
+    }
+    yield* db.beginning.ended();
+  }
+}
+
+function* start(db: Database, record: ReturnType<Database['log']>): Generator<unknown, void, any> {
+  db.handleAutoClose(1);
+  let item;
+  try {
+    let client: SqlClient;
+    try {
+      client = yield* open(db);
+    } finally {
+      item = traceQuery(db, 'begin transaction', 'begin');
+    }
+    yield* settled(db._beginTransaction(client));
+    if (db.connection !== client) throw new Error('The connection was closed while a transaction began');
+    db.transaction = client;
+  } catch (error) {
+    db.handleAutoClose(-1);
+    traceFailure(db, item, error);
+    if (record) db.log(error, record);
+    throw error;
+  }
+  if (record) db.log('OK', record);
+}
+
+/** Ends the open transaction. Without one nothing happens but a warning. */
+export function* end(db: Database, action: 'commit' | 'rollback'): Generator<unknown, void, any> {
+  const client = db.transaction;
+  const name = action === 'commit' ? 'Commit' : 'Rollback';
+  const record = db.log(`${name} transaction${client ? '' : ' (out of transaction)'}`);
+  let failure: unknown;
+  if (!client) db.app?.dttobj?.addWarning('', `${action} called out transaction`);
+  else {
+    const item = traceQuery(db, `${action} transaction`, action);
+    if (db.connection !== client) {
+      failure = new Error('The connection was closed inside the transaction, which was rolled back');
+    } else {
+      try {
+        yield* settled(action === 'commit' ? db._commitTransaction(client) : db._rollbackTransaction(client));
+      } catch (error) {
+        failure = error;
+        yield* clean(db, client);
+      }
+    }
+    db.transaction = undefined;
+    db.handleAutoClose(-1);
+    if (failure) traceFailure(db, item, failure);
+  }
+  if (record) db.log(failure ?? 'OK', record);
+  const interested = db.endTransactionCallback;
+  db.endTransactionCallback = [];
+  for (const tell of interested) tell(action === 'commit' && !failure);
+  if (failure) throw failure;
+}

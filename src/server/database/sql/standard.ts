@@ -1,0 +1,30 @@
+import type { Dialect } from '../model/dialect.ts';
+import { functionTable } from './functions.ts';
+import { quoteString } from './names.ts';
+
+/** What databases have in common. A product's dialect begins with these and replaces what differs. */
+export const standardDialect: Dialect = {
+  types: {
+    i: ['integer'],
+    f: ['float'],
+    d: ['decimal'],
+    vc: ['nvarchar'],
+    c: ['nchar'],
+    bl: ['blob'],
+    cl: ['clob'],
+    j: ['varchar'],
+  },
+  keywords: new Set(),
+  functions: functionTable(),
+  defaultSchema: '',
+  quoteChar: '"',
+  textLiteral: quoteString,
+  placeholder: () => '?',
+  numberedPlaceholders: false,
+  page: (sql, limit, offset) => `select * from (${sql}) a limit ${limit} offset ${offset}`,
+  messages: {
+    create: () => [],
+    exists: (name) =>
+      `select table_name from INFORMATION_SCHEMA.TABLES where table_type = 'BASE TABLE' and table_name = ${quoteString(name)}`,
+  },
+};

@@ -1,0 +1,221 @@
+import { type DataType } from '../model/datatypes.ts';
+import type { SqlContext } from '../model/dialect.ts';
+import {
+  toNode,
+  type FromToken,
+  type FunctionTable,
+  type QueryToken,
+  type SelectParts,
+} from '../model/query.ts';
+import type { SchemaJson } from '../model/schema.ts';
+import { fill } from './functions.ts';
+import { quote } from './names.ts';
+import { toSql } from './values.ts';
+
+/** A query being composed, as far as names are resolved in it. */
+export type OpenQuery = SelectParts | { table: string; from?: undefined };
+
+/** The state of one composition; it ends with it. */
+export interface Composition {
+  readonly db: SqlContext;
+  readonly functions: FunctionTable;
+  /** The blanks before the present line. */
+  padding: string;
+  /** The queries being composed, the outermost first. */
+  readonly queries: OpenQuery[];
+  /** The parameter tokens met so far. In the text each stands as its number between two NULs until the end. */
+  readonly parameters: { value: unknown; datatype: DataType | undefined }[];
+  select(this: void, c: Composition, query: SelectParts): string;
+}
+
+export const exprOf = (token: QueryToken): string | undefined =>
+  token.select || token.expr === undefined || token.expr === '' ? undefined : String(token.expr);
+
+/** True when the token aggregates rows. What a subquery selects does not count. */
+export function usesAggregates(functions: FunctionTable, token: QueryToken): boolean {
+  if (token.select || token.from !== undefined) return false;
+  if (token.funct && token.aggr) return true;
+  if (token.p?.some((operand) => usesAggregates(functions, operand))) return true;
+  const name = exprOf(token);
+  if (name === undefined || !Object.hasOwn(functions, name)) return false;
+  const entry = functions[name]!;
+  return Boolean(entry.expr && entry.aggr);
+}
+
+/** The logical name of the table that an alias stands for; the empty alias is the innermost query's first table. */
+function tableOf(c: Composition, alias: string): string | undefined {
+  for (let i = c.queries.length - 1; i >= 0; i--) {
+    const query = c.queries[i]!;
+    if ('table' in query) return query.table;
+    const table = query.from?.find((from) => !alias || (from.alias ?? from.expr) === alias);
+    if (table) return table.expr;
+  }
+  return undefined;
+}
+
+export const physicalField = (c: Composition, field: string, table: string): string =>
+  c.db.getObjDMCode(tableOf(c, table), field);
+
+const fieldTypes = new WeakMap<SchemaJson, Map<string, DataType>>();
+
+/** The datatype of a column by the physical names of table and column. */
+function datatypeOf(schema: SchemaJson, table: string, field: string): DataType | undefined {
+  let types = fieldTypes.get(schema);
+  if (!types) {
+    types = new Map();
+    for (const { name, fields } of schema.tables ?? []) {
+      for (const column of fields) types.set(`${name}.${column.name}`, column.datatype);
+    }
+    fieldTypes.set(schema, types);
+  }
+  return types.get(`${table}.${field}`);
+}
+
+/** One side of an equality: some databases compare some datatypes well only after a cast. */
+function writeCompared(c: Composition, token: QueryToken): string {
+  const text = write(c, token);
+  const casts = c.db.dialect.equalityCasts;
+  if (!casts || token.select || token.from === undefined) return text;
+  const table = tableOf(c, token.from);
+  const datatype =
+    table &&
+    datatypeOf(c.db.schema, c.db.getObjDMCode(table), physicalField(c, String(token.expr), token.from));
+  const cast = datatype && casts[datatype];
+  return cast ? `${text} ${cast}` : text;
+}
+
+const isNumber = /^\d+(\.\d+)?$/;
+
+function writeTemplate(c: Composition, name: string, template: string, operands: QueryToken[]): string {
+  const each = name === '=' && operands.length === 2 ? writeCompared : write;
+  const texts = operands.map((operand) => each(c, operand));
+  const constants = c.functions[name]!.constants;
+  return fill(constants && texts.every((text) => isNumber.test(text)) ? constants : template, texts);
+}
+
+function writeOperator(c: Composition, name: string, operands: QueryToken[] | undefined): string {
+  if (!operands) return name;
+  const [first, second] = operands.map((operand) => write(c, operand));
+  if (operands.length > 2 || first === undefined) return '';
+  return second === undefined ? `${name} ${first}` : `${first} ${name} ${second}`;
+}
+
+function writePiece(c: Composition, sql: string): string {
+  const words = c.db.dialect.booleanWords;
+  return words && (sql === 'true' || sql === 'false') ? words[sql] : sql;
+}
+
+/** The text of a token without its name in the result and its direction. */
+export function writeBare(c: Composition, token: QueryToken): string {
+  const node = toNode(token, c.functions);
+  switch (node.kind) {
+    case 'subquery':
+      return `(${c.select(c, node.query).trim()})`;
+    case 'field': {
+      const field = quote(c.db, physicalField(c, node.name, node.table));
+      return node.table ? `${quote(c.db, node.table)}.${field}` : field;
+    }
+    case 'parameter':
+      return `\0${c.parameters.push({ value: node.value, datatype: node.datatype }) - 1}\0`;
+    case 'template':
+      return writeTemplate(c, node.name, node.template, node.operands);
+    case 'call':
+      return `${node.name}(${node.operands.map((operand) => write(c, operand)).join(', ')})`;
+    case 'operator':
+      return writeOperator(c, node.name, node.operands);
+    case 'literal':
+      return toSql(c.db, node.value);
+    case 'raw':
+      return writePiece(c, node.sql);
+    case 'list':
+      return writeList(c, node.items);
+    case 'nothing':
+      return 'null';
+  }
+}
+
+export const directionOf = (token: QueryToken): string =>
+  token.select || !token.order ? '' : token.order === 'a' ? ' asc' : ' desc';
+
+export const write = (c: Composition, token: QueryToken): string => writeBare(c, token) + directionOf(token);
+
+/** Tokens from left to right. The first operator splits them; the others stay inside the two sides. */
+export function writeList(c: Composition, items: QueryToken[]): string {
+  const at = items.findIndex((item) => {
+    if (item.select || item.p || item.from !== undefined) return false;
+    const name = exprOf(item);
+    return name !== undefined && Object.hasOwn(c.functions, name) && c.functions[name]!.op === true;
+  });
+  if (at < 0) return writeSequence(c, items);
+
+  const name = exprOf(items[at]!)!;
+  const template = c.functions[name]!.expr ?? '';
+  const isPrefix = template.startsWith(name);
+  const before = items.slice(0, at);
+  const after = items.slice(at + 1);
+  if (!before.length && after.length && !isPrefix) return ` ${name} ${write(c, side(after))}`; // a sign
+  const lead = isPrefix && before.length ? writeList(c, before) : '';
+  const sides = [isPrefix ? [] : before, after].filter((tokens) => tokens.length).map(side);
+  return `${lead} ${write(c, sides.length ? { expr: name, op: true, p: sides } : { expr: name, op: true })}`;
+}
+
+const side = (tokens: QueryToken[]): QueryToken => (tokens.length === 1 ? tokens[0]! : { p: tokens });
+
+/** Tokens without an operator, one after the other. */
+function writeSequence(c: Composition, items: QueryToken[]): string {
+  let text = '';
+  items.forEach((item, i) => {
+    const piece = write(c, item);
+    if (i && needsBlank(items[i - 1]!, item, text, piece)) text += ' ';
+    text += piece;
+  });
+  return text;
+}
+
+function needsBlank(left: QueryToken, right: QueryToken, text: string, piece: string): boolean {
+  if (!left.select && left.op) return true;
+  if (/[\w$\0]$/.test(text) && /^[\w$\0]/.test(piece)) return true; // two words would become one
+  const [a, b] = [exprOf(left), exprOf(right)];
+  return a !== undefined && b !== undefined && !/\s$|^[(.[]$/.test(a) && !/^\s|^[().[\],]\s*$/.test(b);
+}
+
+/** An entry of the from list. */
+export function writeFrom(c: Composition, token: FromToken): string {
+  const { expr, alias, join, p } = token;
+  const table = c.db.getObjDMCode(expr);
+  const name = alias ?? (table === expr ? undefined : expr);
+  return (
+    (join ? `${join} ` : '') +
+    quote(c.db, table) +
+    (name ? ` ${quote(c.db, name)}` : '') +
+    (p ? ` on ${writeList(c, p)}` : '')
+  );
+}
+
+/** True when the token's outermost operators include an "or", which binds less than the "and" between conditions. */
+function isAlternative(token: QueryToken): boolean {
+  if (token.select || token.from !== undefined || token.funct) return false;
+  const name = exprOf(token)?.toLowerCase();
+  if (!token.p) return name === 'or';
+  if (name !== undefined) return name === 'or' || (name === 'and' && token.p.some(isAlternative));
+  let depth = 0;
+  return token.p.some((item) => {
+    const piece = exprOf(item)?.trim();
+    if (piece === '(') depth++;
+    else if (piece === ')') depth--;
+    else return !depth && isAlternative(item);
+    return false;
+  });
+}
+
+/** Conditions on lines of their own, all of which must hold. */
+export function writeConditions(
+  c: Composition,
+  conditions: readonly QueryToken[],
+  texts: readonly string[],
+): string {
+  const each = conditions.map((token, i) =>
+    texts.length > 1 && isAlternative(token) ? `(${texts[i]})` : texts[i],
+  );
+  return each.map((text, i) => `\n${c.padding}${i ? 'and ' : ''}${text}`).join('');
+}

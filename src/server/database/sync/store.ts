@@ -1,0 +1,334 @@
+import { settled, wait, type Waiting } from '../../../shared/coroutine.ts';
+import { after } from '../../../shared/timers.ts';
+import { invoke } from '../../../shared/waiting-methods.ts';
+import { log } from '../../core/process/log.ts';
+import { runStatement } from '../connection/statement.ts';
+import type { Database } from '../database.ts';
+import type { DataType } from '../model/datatypes.ts';
+import type { AssignmentToken, JsonQuery, QueryToken, RowSchema, SelectQuery } from '../model/query.ts';
+import type { MessageChannel } from '../model/session.ts';
+import { columnOf } from '../sql/rows.ts';
+import { emptyRecord, syncTopicsFilter, wildcard } from './topics.ts';
+
+/**
+ * The stored messages of the synchronization channel: a table for each handler. The row with id 1 is no message; it
+ * keeps how far the last synchronization came.
+ */
+
+export interface StoredMessage {
+  id?: number | undefined;
+  uid?: string | undefined;
+  device?: string | undefined;
+  sender?: string | undefined;
+  topics?: unknown;
+  body?: unknown;
+  ts?: Date | null | undefined;
+  /** Seconds. */
+  ttl?: number | undefined;
+  expire?: Date | undefined;
+}
+
+export interface MessageFilter {
+  /** Only the highest id is wanted. */
+  maxId?: boolean;
+  fromId?: number | string;
+  toId?: number | string;
+  expired?: boolean;
+  uid?: string;
+  notSenderId?: string;
+  top?: number | string;
+  /** The receiver's topics. Their presence, whatever they are, lets the session see the query first. */
+  topics?: unknown;
+}
+
+/** Last numbers by handler, where the store numbers the rows itself. */
+export const numbering: { last?: Record<string, number> } = {};
+
+const schema: RowSchema = {
+  columns: {
+    id: { datatype: 'ai' },
+    uid: { datatype: 'c' },
+    device: { datatype: 'c' },
+    sender: { datatype: 'vc' },
+    topics: { datatype: 'vc' },
+    body: { datatype: 'cl' },
+    ts: { datatype: 'dt' },
+    expire: { datatype: 'dt' },
+  },
+};
+export const syncTableSchema = (): RowSchema => schema;
+
+/** Handlers are named by other devices, and their names become names of tables. */
+function tableOf(handler: string): string {
+  if (!/^\w*$/.test(handler))
+    throw new Error(`"${handler.slice(0, 40)}" cannot be the name of a message handler`);
+  return `z_sync${handler}`;
+}
+
+// ---- The table ----
+
+type Checks = NonNullable<MessageChannel['tableChecked']>;
+const outsideSessions = new WeakMap<Database, Checks>();
+
+function checksOf(db: Database): Checks {
+  const channel = db.app?.sync as MessageChannel | undefined;
+  if (channel) return (channel.tableChecked ??= Object.create(null) as Checks);
+  if (!outsideSessions.has(db)) outsideSessions.set(db, Object.create(null) as Checks);
+  return outsideSessions.get(db)!;
+}
+
+/** Makes sure that the handler's table stands; false when that failed. */
+export function* syncCheckTable(db: Database, handler: string): Generator<unknown, boolean, any> {
+  tableOf(handler);
+  const checks = checksOf(db);
+  while (checks[handler] === 0) yield* wait<void>((resume) => void after(100, () => resume()));
+  if (checks[handler]) return true;
+  checks[handler] = 0;
+  let stands = yield* syncExistsTable(db, handler);
+  if (!stands) {
+    try {
+      yield* syncCreateTable(db, handler);
+      stands = true;
+    } catch (error) {
+      log('WARN', `Table of stored messages not created: ${String(error)}`, 'Database.syncCheckTable', {
+        handler,
+      });
+    }
+  }
+  checks[handler] = stands;
+  return stands;
+}
+
+export function* syncExistsTable(db: Database, handler: string): Generator<unknown, boolean, any> {
+  const table = tableOf(handler);
+  const { exists, ownNumbers } = db.dialect.messages;
+  let row;
+  try {
+    const { rows } = yield* runStatement(db, exists(table), true, []);
+    row = rows.length === 1 ? rows[0] : undefined;
+  } catch {
+    // No answer counts as no table: what follows then fails and says why.
+  }
+  if (ownNumbers) (numbering.last ??= {})[handler] = Number(columnOf(row, 'seq') ?? 0);
+  return row !== undefined;
+}
+
+/** Creates the table with its first row. */
+export function* syncCreateTable(db: Database, handler: string): Generator<unknown, void, any> {
+  const owner = db.dbnamePrefix ? db.quote(db.dbnamePrefix) : undefined;
+  for (const sql of db.dialect.messages.create(db.quote(tableOf(handler)), owner)) {
+    yield* runStatement(db, sql, false, []);
+  }
+  if (numbering.last) numbering.last[handler] = 1;
+}
+
+// ---- Writing ----
+
+function* runQuery(db: Database, query: JsonQuery, readOnly = false): ReturnType<typeof runStatement> {
+  const parameters: unknown[] = [];
+  return yield* runStatement(db, db.createSqlStatement(query, parameters), readOnly, parameters);
+}
+
+const assign = (field: string, value: unknown, dt: DataType): AssignmentToken => ({
+  field,
+  value,
+  asPar: true,
+  dt,
+});
+
+/** Gives true when the message is stored. Its `id` is then its number in the table. */
+export function* syncStoreMessage(
+  db: Database,
+  handler: string,
+  message: StoredMessage,
+): Generator<unknown, boolean, any> {
+  try {
+    yield* syncCheckTable(db, handler);
+    yield* syncInsertIntoTable(db, handler, message);
+    return true;
+  } catch (error) {
+    log('WARN', `Message not stored: ${String(error)}`, 'Database.syncStoreMessage', {
+      handler,
+      uid: message.uid,
+    });
+    return false;
+  }
+}
+
+export function* syncInsertIntoTable(
+  db: Database,
+  handler: string,
+  message: StoredMessage,
+): Generator<unknown, void, any> {
+  const table = tableOf(handler);
+  const { sender, uid, device, topics, body, ttl } = message;
+  const ts = message.ts === undefined ? new Date() : message.ts;
+  const select: AssignmentToken[] = [];
+  let id: number | undefined;
+  if (numbering.last) {
+    id = numbering.last[handler] = (numbering.last[handler] ?? 0) + 1;
+    select.push(assign('id', id, 'i'));
+  }
+  if (sender) select.push(assign('sender', sender, 'vc'));
+  if (uid) select.push(assign('uid', uid, 'c'));
+  if (device) select.push(assign('device', device, 'c'));
+  select.push(assign('ts', ts, 'dt'), assign('topics', JSON.stringify(topics), 'vc'));
+  if (body) select.push(assign('body', JSON.stringify(body), 'cl'));
+  if (ttl && ts) select.push(assign('expire', new Date(ts.getTime() + ttl * 1000), 'dt'));
+  try {
+    const result = yield* runQuery(db, { type: 'i', table, counter: 'id', select });
+    message.id = id ?? Number(result.insertId);
+  } catch (error) {
+    checksOf(db)[handler] = false; // the table may have gone with a transaction that was rolled back
+    throw error;
+  }
+}
+
+/** Rewrites what the message holds of the row with its id. */
+export function* syncUpdateMessage(
+  db: Database,
+  handler: string,
+  message: StoredMessage,
+): Generator<unknown, number | undefined, any> {
+  const table = tableOf(handler);
+  const where = [compare('=', 'id', message.id)];
+  yield* syncCheckTable(db, handler);
+  const { sender, uid, device, topics, body, ts, expire } = message;
+  const select: AssignmentToken[] = [];
+  if (sender) select.push(assign('sender', sender, 'vc'));
+  if (uid) select.push(assign('uid', uid, 'c'));
+  if (device) select.push(assign('device', device, 'c'));
+  if (topics) select.push(assign('topics', JSON.stringify(topics), 'vc'));
+  if (body) select.push(assign('body', JSON.stringify(body), 'cl'));
+  if (ts) select.push(assign('ts', ts, 'dt'));
+  if (expire) select.push(assign('expire', expire, 'dt'));
+  if (!select.length) return 0;
+  yield* runQuery(db, { type: 'u', table, select, where });
+  return db.getLastRowsAffected();
+}
+
+// ---- Reading and deleting ----
+
+function whole(value: unknown, what: string): number {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  if (typeof number === 'number' && Number.isSafeInteger(number)) return number;
+  throw new Error(`The ${what} of stored messages must be a whole number`);
+}
+
+/** A column against a number, or against a value that is written as a literal. */
+const compare = (expr: string, column: string, value: unknown): QueryToken => ({
+  expr,
+  op: true,
+  p: [{ expr: column }, column === 'id' ? { expr: whole(value, 'id') } : { locVar: value }],
+});
+
+function idRange({ fromId, toId }: MessageFilter): QueryToken[] {
+  if (fromId !== undefined && toId !== undefined && Number(fromId) === Number(toId)) {
+    return [compare('=', 'id', fromId)];
+  }
+  return [
+    ...(fromId === undefined ? [] : [compare('>=', 'id', fromId)]),
+    ...(toId === undefined ? [] : [compare('<=', 'id', toId)]),
+  ];
+}
+
+function receiverFilter(topics: unknown): QueryToken[] {
+  if (topics === undefined || topics === '*') return [];
+  const condition = syncTopicsFilter([
+    topics,
+    wildcard,
+    ...(typeof topics === 'object' ? [emptyRecord] : []),
+  ]);
+  return condition ? [condition] : [];
+}
+
+function selectOf(table: string, filter: MessageFilter): SelectQuery {
+  const { expired, uid, notSenderId, top, topics } = filter;
+  return {
+    type: 's',
+    select: Object.keys(schema.columns).map((expr) => ({ expr, from: '' })),
+    from: [{ expr: table }],
+    where: [
+      ...idRange(filter),
+      ...(expired === undefined ? [] : [compare(expired ? '<=' : '>', 'expire', new Date())]),
+      ...(uid === undefined ? [] : [compare('=', 'uid', uid)]),
+      ...(notSenderId === undefined ? [] : [compare('<>', 'sender', notSenderId)]),
+      ...receiverFilter(topics),
+    ],
+    order: [{ expr: 'id' }],
+    ...(top === undefined ? {} : { top: { expr: whole(top, 'count') } }),
+  };
+}
+
+/** The messages that fit, the oldest first. */
+export function* syncLoadMessages(
+  db: Database,
+  handler: string,
+  filter: MessageFilter,
+): Generator<unknown, StoredMessage[], any> {
+  const table = tableOf(handler);
+  yield* syncCheckTable(db, handler);
+  if (filter.maxId) {
+    const { rows } = yield* runStatement(db, `select max(id) as id from ${db.quote(table)}`, true, []);
+    return [{ id: Number(columnOf(rows[0], 'id')) }];
+  }
+  let query = db.createSqlStatement(selectOf(table, filter));
+  if ('topics' in filter) query = yield* letSessionChange(db, handler, query, filter);
+  const result = yield* runStatement(db, query, true, []);
+  return result.rows.map((_, i) => messageOf(db.getRow(result, i, schema)));
+}
+
+/** The session's synchronization may put another query in the place of this one. */
+function* letSessionChange(
+  db: Database,
+  handler: string,
+  query: string,
+  filters: MessageFilter,
+): Generator<unknown, string, any> {
+  const channel = db.app?.sync as MessageChannel | undefined;
+  if (!channel?.fireOnMessagesLoading) return query;
+  const options = { query, filters };
+  yield* wait<void>((resume) => invoke(channel, 'fireOnMessagesLoading', [handler, options], () => resume()));
+  return options.query;
+}
+
+function messageOf(row: Record<string, any>): StoredMessage {
+  const { id, uid, device, sender, topics, body, ts, expire } = row;
+  const message: StoredMessage = { id, uid, device, sender, ts };
+  try {
+    if (typeof topics === 'string') message.topics = JSON.parse(topics);
+    message.body = typeof body === 'string' ? JSON.parse(body) : null;
+  } catch (error) {
+    throw new Error(`Unable to read message with id=${id}: ${(error as Error).message}`, { cause: error });
+  }
+  if (expire) message.ttl = (expire.getTime() - (ts?.getTime() ?? 0)) / 1000;
+  return message;
+}
+
+/** Without a filter every message goes; the first row stays. */
+export function* syncDeleteMessages(
+  db: Database,
+  handler: string,
+  filter: MessageFilter,
+): Generator<unknown, number | undefined, any> {
+  const { expired, uid, fromId } = filter;
+  const table = tableOf(handler);
+  yield* syncCheckTable(db, handler);
+  yield* runQuery(db, {
+    type: 'd',
+    table,
+    where: [
+      ...(expired ? [compare('<=', 'expire', new Date())] : []),
+      ...(fromId === undefined ? [compare('>', 'id', 1)] : []),
+      ...idRange(filter),
+      ...(uid === undefined ? [] : [compare('=', 'uid', uid)]),
+    ],
+  });
+  return db.getLastRowsAffected();
+}
+
+export function* syncStoredMessageCount(db: Database, handler: string): Generator<unknown, number, any> {
+  const sql = `select count(*) as ${db.quote('count')} from ${db.quote(tableOf(handler))} where id > 1`;
+  const { rows } = yield* runStatement(db, sql, true, []);
+  return columnOf(rows[0], 'count') as number;
+}

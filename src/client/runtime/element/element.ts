@@ -1,0 +1,295 @@
+import type { ElementConfig, Insertion } from '../../../shared/wire/element-config.ts';
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import { Client, publish, type Addressed } from '../namespace.ts';
+import type { View } from '../view.ts';
+import * as animations from './animations.ts';
+import * as errors from './errors.ts';
+import * as events from './events.ts';
+import * as focus from './focus.ts';
+import { handleDS, maskString } from './masking.ts';
+import * as properties from './properties.ts';
+import * as tree from './tree.ts';
+
+/** An element's definition with its full property names, as widgets get it. */
+export interface WidgetDefinition {
+  id: string;
+  name?: string;
+  class?: string;
+  children?: (ElementConfig | Insertion)[];
+  events?: string[];
+  animations?: string[];
+  [property: string]: unknown;
+}
+
+/** Properties to apply, by name. Widgets take out what is theirs and hand the rest on. */
+export type PropertySet = Record<string, unknown>;
+
+export type Parent = Element | View;
+
+/**
+ * The base of every widget. A widget overrides `build`, which makes its page node; the base's constructor has run by then,
+ * so widgets have no constructors and no field initialisers of their own.
+ */
+export class Element {
+  declare readonly id: string;
+  declare name?: string | undefined;
+  declare readonly view: View;
+  declare parent: Parent;
+  declare domObj: HTMLElement;
+  declare elements?: Parent[];
+  /** The visibility last applied. */
+  declare visible?: boolean;
+  /** The display that a hidden node had before. */
+  declare oldDisplay?: string | undefined;
+  /** Hidden until its entering animation runs. */
+  declare startHidden?: boolean;
+  declare animate?: boolean;
+  declare enterTrigger?: boolean;
+  declare exitTrigger?: boolean;
+  declare removeTrigger?: boolean;
+  declare changeTrigger?: boolean;
+  /** The node leaves the page at the end of its exit animation. */
+  declare removeElement?: boolean;
+  declare rownum?: number;
+  declare rowPosition?: number;
+  declare debouncingTimeout?: number;
+  declare lastClickTime?: number;
+  declare usePopupError?: boolean;
+  declare errorMessage?: string | undefined;
+  /** The server's error, and the value for which it was set. */
+  declare srvError?: { message: string; value: unknown } | undefined;
+  declare errorPopup?: Element | undefined;
+  /** Guests see the element's data masked. */
+  declare ds?: boolean;
+  declare touchEventsList?: string[];
+  declare sendEndAnimation?: boolean;
+  declare focusTimeout?: number | undefined;
+  declare nFocusTry?: number | undefined;
+  declare focusBlockedTransform?: string | undefined;
+  /** The key that activates the element, as "CTRL-S". */
+  declare cmdKey?: string;
+  declare enabled?: boolean;
+  /** The rows of a virtual list box. */
+  declare rowCount?: number;
+
+  static ExcludedProp = properties.excludedProp;
+  static EventProperties = events.eventProperties;
+
+  constructor(definition?: WidgetDefinition, parent?: Parent, view?: View) {
+    if (!definition || !view) return;
+    Object.assign(this, { id: definition.id, name: definition.name, view, parent });
+    Client.eleMap[this.id] = this as unknown as Addressed;
+    this.build(definition);
+  }
+
+  /** Makes the widget's node and takes over the definition. */
+  build(definition: WidgetDefinition): void {
+    this.create(document.createElement('div'), definition);
+  }
+
+  /** The steps that every widget goes through once its node exists. */
+  protected create(domObj: HTMLElement, definition: WidgetDefinition): void {
+    this.domObj = domObj;
+    this.updateElement(definition);
+    this.attachEvents(definition.events);
+    this.parent.appendChildObject(this, this.getRootObject());
+    this.createChildren(definition);
+  }
+
+  // ---- Properties ----
+
+  updateElement(set: PropertySet): void {
+    properties.updateElement(this, set);
+  }
+  /** Takes out what this client has set itself. */
+  purgeMyProp(set: PropertySet): void {
+    properties.purgeMyProp(set);
+  }
+  /** Events that report properties of the widget to the server; the caller sends them. */
+  sendProp(...names: string[]): UiEvent[] {
+    return properties.reportsOf(this, names);
+  }
+  /** Sets a property or raises an event as a user would. */
+  setProperty(options: properties.AutomationOptions): void {
+    properties.setProperty(this, options);
+  }
+  getDefaultProp(): string | undefined {
+    return properties.defaultProperty(this.domObj);
+  }
+  changeTag(tag: string): void {
+    properties.changeTag(this, tag);
+  }
+  handleDS(name?: string, set?: PropertySet): void {
+    handleDS(this, name, set);
+  }
+  maskString(text: string): string {
+    return maskString(text);
+  }
+  setRownum(rownum: number): void {
+    this.rownum = rownum;
+    this.updateListPosition();
+  }
+  /** Lets the virtual list box above move the element to its row. */
+  updateListPosition(): void {
+    tree.updateListPosition(this);
+  }
+
+  // ---- Events ----
+
+  attachEvents(names?: string[]): void {
+    events.attachEvents(this, names);
+  }
+  addTouchEvent(...gesture: events.Gesture): void {
+    events.addTouchEvent(this, ...gesture);
+  }
+  /** What the server gets to know of an event. */
+  saveEvent(event?: Event | object): unknown {
+    return events.saveEvent(event);
+  }
+  saveTouchEvent(event: object, record: Record<string, unknown> = {}): Record<string, unknown> {
+    return events.saveTouchEvent(event, record);
+  }
+  click(): void {
+    this.domObj?.click();
+  }
+  /** A message of the shell that the element has asked to see. */
+  handleRegisteredEvent(_message: unknown): void {}
+  /** "prevent" lets clicks bubble on while the elements above ignore them. */
+  declare preventClickPolicy?: () => string;
+
+  // ---- The tree ----
+
+  createChildren(definition: WidgetDefinition): void {
+    tree.createChildren(this, definition);
+  }
+  appendChildObject(_child: Parent, node: Node): void {
+    this.domObj.append(node);
+  }
+  insertBefore(content: Insertion): Parent | undefined {
+    return tree.insertBefore(this, content);
+  }
+  removeChild({ id, triggerAnimation }: { id: string; triggerAnimation?: boolean }): void {
+    tree.removeChild(this, id, triggerAnimation);
+  }
+  close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    tree.close(this, firstLevel, triggerAnimation);
+  }
+  onRemoveChildObject(_child: Parent): void {}
+  onPositionChildObject(_index: number): void {}
+  /** The outermost node of the element. */
+  getRootObject(): HTMLElement {
+    return this.domObj;
+  }
+  ne(): number {
+    return this.elements?.length ?? 0;
+  }
+  getElements<C extends abstract new (...args: any[]) => any>(type?: C): Parent[] {
+    return tree.getElements(this, type);
+  }
+  isVisible(): boolean {
+    return tree.isVisible(this);
+  }
+  visibilityChanged(visible: boolean): void {
+    for (const child of this.elements ?? []) child.visibilityChanged(visible);
+  }
+  onResize(event?: Event): void {
+    for (const child of this.elements ?? []) child.onResize(event);
+    if (this.rownum !== undefined) this.updateListPosition();
+  }
+  getBoundingClientRect(cbId: string): void {
+    const { left, top, right, bottom, width, height } = this.getRootObject().getBoundingClientRect();
+    const res = { left, top, right, bottom, width, height };
+    Client.mainFrame.sendEvents([{ obj: this.id, id: 'cb', content: { res, cbId } }]);
+  }
+
+  // ---- Focus and keys ----
+
+  focus(): void {
+    focus.focus(this);
+  }
+  blur(): void {
+    focus.blur(this);
+  }
+  activate(): void {
+    focus.activate(this);
+  }
+  findElementToActivate(key: string, visited: Set<string> = new Set()): Element | undefined {
+    return focus.findElementToActivate(this, key, visited);
+  }
+  /** True when the element needs the key itself. */
+  handleKeyDown(event: KeyboardEvent): boolean {
+    return focus.keepsKey(this.domObj, event);
+  }
+  getFirstFocusableElement(): Parent | undefined {
+    return this.elements?.find(focus.isInput);
+  }
+  getLastFocusableElement(): Parent | undefined {
+    return this.elements?.findLast(focus.isInput);
+  }
+  getPrevFocusableElement(child: Parent): Parent | undefined {
+    const place = this.elements?.indexOf(child) ?? -1;
+    return place < 0 ? this.elements?.at(-1) : this.elements?.[place - 1];
+  }
+  getNextFocusableElement(child: Parent): Parent | undefined {
+    const place = this.elements?.indexOf(child) ?? -1;
+    return place < 0 ? undefined : this.elements?.[place + 1];
+  }
+
+  // ---- Errors and tooltips ----
+
+  setError(message: string | undefined, fromServer?: boolean): void {
+    errors.setError(this, message, fromServer);
+  }
+  checkError(final?: boolean): void {
+    errors.checkError(this, final);
+  }
+  drawErrorPopup(): void {
+    errors.drawErrorPopup(this);
+  }
+  closePopup(): void {
+    errors.closePopup(this);
+  }
+  addTooltip(text: string): void {
+    errors.addTooltip(this, text);
+  }
+  getTestProperties(): unknown {
+    return errors.getTestProperties(this);
+  }
+
+  // ---- Animations ----
+
+  attachAnimations(definitions: unknown[]): void {
+    animations.attachAnimations(this, definitions);
+  }
+  addChangeTrigger(name: string): void {
+    animations.addChangeTrigger(this, name);
+  }
+  onAnimationTrigger(event: Event | undefined, trigger: string): void {
+    animations.onAnimationTrigger(this, event, trigger);
+  }
+  onEndAnimation(...report: unknown[]): void {
+    animations.onEndAnimation(this, ...report);
+  }
+  executeRipple(...options: unknown[]): void {
+    animations.executeRipple(this, ...options);
+  }
+  playAnimation(animation: unknown): void {
+    animations.playAnimation(this, animation);
+  }
+  revertAnimation(animation?: unknown): void {
+    animations.revertAnimation(this, animation);
+  }
+  pauseAnimation(): void {
+    animations.pauseAnimation(this);
+  }
+  stopAnimation(): void {
+    animations.stopAnimation(this);
+  }
+  resumeAnimation(): void {
+    animations.resumeAnimation(this);
+  }
+  resetAnimation(): void {
+    animations.resetAnimation(this);
+  }
+}
+publish({ Element });

@@ -1,0 +1,203 @@
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import { abs, absStyle, requireAbs } from '../addresses.ts';
+import { Client } from '../namespace.ts';
+import { editorUpdate } from './editing.ts';
+import type { Element, PropertySet } from './element.ts';
+import { isMasked } from './masking.ts';
+
+/** Applies property sets to widgets. What nobody has taken out of a set is written to the widget's page node. */
+
+/** Keys that are never written to the page node. */
+export const excludedProp = new Set([
+  'name',
+  'ds',
+  'clid',
+  'visible',
+  'animations',
+  'pid',
+  'children',
+  'events',
+  'class',
+  'startHidden',
+]);
+
+const texts = new Set(['innerText', 'textContent', 'innerHTML']);
+
+export function updateElement(element: Element, set: PropertySet): void {
+  const { domObj } = element;
+  if (!domObj) return;
+  element.purgeMyProp(set);
+  if ('ds' in set) element.ds = Boolean(set['ds']);
+  const editor = Client.mainFrame.isEditing() ? editorUpdate(element, set) : undefined;
+  for (const name of Object.keys(set)) {
+    if (!excludedProp.has(name) && !(editor && name === 'id')) applyProperty(element, name, set);
+  }
+  if (set['animations']) {
+    element.attachAnimations(set['animations'] as unknown[]);
+    delete set['animations'];
+  }
+  if (set['startHidden'] && element.enterTrigger && set['visible'] === true) {
+    set['visible'] = false;
+    element.startHidden = true;
+  }
+  const { visible } = set;
+  if (visible !== undefined && visible !== element.visible) applyVisibility(element, Boolean(visible));
+  editor?.finish();
+}
+
+function applyProperty(element: Element, name: string, set: PropertySet): void {
+  const value = set[name];
+  switch (name) {
+    case 'exception':
+      throw value;
+    case 'rownum':
+      if (value !== element.rownum) element.setRownum(value as number);
+      return;
+    case 'usePopupError':
+    case 'debouncingTimeout':
+    case 'animate':
+      element[name] = value as never;
+      return;
+    case 'errorText':
+      return element.setError(value as string, true);
+    case 'tooltip':
+      return element.addTooltip(value as string);
+    case 'rowpos':
+      element.rowPosition = value as number;
+      return;
+    case 'style':
+      return applyStyle(element, set);
+    default:
+      writeProperty(element, name, set);
+  }
+}
+
+function writeProperty(element: Element, name: string, set: PropertySet): void {
+  const { domObj } = element;
+  if (name === 'innerHTML' && Client.resourceHome) set[name] = absResources(String(set[name]));
+  if (isMasked(element, name)) element.handleDS(name, set);
+  const value = set[name];
+  const isAddress = (name === 'src' || name === 'href') && typeof value === 'string';
+  (domObj as unknown as PropertySet)[name] = isAddress ? abs(value) : value;
+  if (element.changeTrigger && texts.has(name)) element.onAnimationTrigger(undefined, 'change');
+}
+
+/** Quoted addresses of the app's resources inside a text of markup, made absolute. */
+const absResources = (markup: string): string =>
+  markup.replace(
+    /(["'])([^"']*\/resources\/[^"']*)(["'])/g,
+    (_, open: string, address: string, end: string) => {
+      return open + abs(address) + end;
+    },
+  );
+
+function applyStyle(element: Element, set: PropertySet): void {
+  const root = element.getRootObject();
+  const { domObj } = element;
+  let style = set['style'];
+  if (typeof style === 'string') {
+    const parsed = parseStyle(style);
+    if (!parsed) {
+      domObj.style.cssText = style;
+      if (element.visible === false) hide(element, root); // the whole style has gone, and with it what hid the element
+      return;
+    }
+    set['style'] = style = parsed;
+  }
+  const target = (set['fromanim'] ? root : domObj).style;
+  if (Client.mainFrame.isEditing() && !set['fromanim']) target.cssText = '';
+  for (const [name, given] of Object.entries(style as Record<string, unknown>)) {
+    const value = requireAbs(name) ? absStyle(String(given)) : given;
+    if (name === 'display' && element.visible === false && target === root.style) {
+      element.oldDisplay = String(value ?? ''); // shown again, the element gets it
+    } else if (typeof value === 'string' && value.indexOf('!important') > 0) {
+      target.setProperty(dashed(name), value.replace('!important', '').trim(), 'important');
+    } else (target as unknown as Record<string, unknown>)[name] = value ?? '';
+  }
+}
+
+const dashed = (name: string): string => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+
+/** A style that is a record as JSON text; nothing for CSS text. */
+function parseStyle(text: string): Record<string, unknown> | undefined {
+  try {
+    const style: unknown = text && JSON.parse(text);
+    return typeof style === 'object' && style !== null ? (style as Record<string, unknown>) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function hide(element: Element, root: HTMLElement): void {
+  element.oldDisplay = root.style.display;
+  root.style.display = 'none';
+}
+
+function applyVisibility(element: Element, visible: boolean): void {
+  const root = element.getRootObject();
+  const { animate = true, startHidden } = element;
+  element.visible = visible;
+  if (!visible && root.style.display !== 'none') {
+    if (animate && element.exitTrigger && root.isConnected && !startHidden) {
+      element.onAnimationTrigger(undefined, 'exit');
+    } else hide(element, root);
+  } else if (visible && root.style.display === 'none' && element.oldDisplay !== 'none') {
+    if (animate && element.enterTrigger && root.isConnected) element.onAnimationTrigger(undefined, 'enter');
+    else {
+      root.style.display = element.oldDisplay ?? '';
+      element.oldDisplay = undefined;
+    }
+  }
+  element.visibilityChanged(visible);
+}
+
+export function purgeMyProp(set: PropertySet): void {
+  for (const [name, client] of Object.entries((set['clid'] ?? {}) as Record<string, string>)) {
+    if (client === Client.id) delete set[name];
+  }
+}
+
+export function reportsOf(element: Element, names: string[]): UiEvent[] {
+  const own = element as unknown as Record<string, unknown>;
+  const node = element.domObj as unknown as Record<string, unknown>;
+  return names.map((name) => ({
+    obj: element.id,
+    id: 'chgProp',
+    content: { name, value: own[name] === undefined ? node[name] : own[name], clid: Client.id },
+  }));
+}
+
+export interface AutomationOptions {
+  propName: string;
+  propValue?: unknown;
+  events?: string[];
+  domObj?: HTMLElement;
+}
+
+export function setProperty(element: Element, options: AutomationOptions): void {
+  const { propName: name, propValue, events = [], domObj: node = element.domObj } = options;
+  if (!name || !node) return;
+  const types = [...events];
+  if ((node as unknown as Record<string, unknown>)[`on${name}`]) types.push(name);
+  else if (name === 'value' || name === 'checked') element.updateElement({ [name]: propValue || '' });
+  else return;
+  for (const type of types) node.dispatchEvent(new Event(type, { bubbles: true, cancelable: true }));
+}
+
+export function defaultProperty(node?: HTMLElement): string | undefined {
+  if (!node) return undefined;
+  if (node.matches('input') || node.querySelector('input')) return 'value';
+  return node.matches('img') || node.querySelector('img') ? 'src' : 'innerText';
+}
+
+export function changeTag(element: Element, tag: string): void {
+  const { domObj: old } = element;
+  if (old.tagName.toLowerCase() === tag.toLowerCase()) return;
+  const node = document.createElement(tag);
+  node.append(...old.childNodes);
+  if (old.className) node.className = old.className;
+  if (old.hasAttribute('style')) node.setAttribute('style', old.getAttribute('style')!);
+  node.id = old.id;
+  if (old.isConnected) old.replaceWith(node);
+  element.domObj = node;
+}

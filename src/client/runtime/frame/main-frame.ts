@@ -1,0 +1,257 @@
+import type { Requirements, ViewConfig } from '../../../shared/wire/element-config.ts';
+import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
+import type { UiCommand } from '../../../shared/wire/ui-command.ts';
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import { HeaderList } from '../../base/header-list.ts';
+import { Device } from '../device/device.ts';
+import { Client, isOffline } from '../namespace.ts';
+import type { View } from '../view.ts';
+import * as call from './call.ts';
+import * as commands from './commands.ts';
+import * as input from './input.ts';
+import * as queue from './queue.ts';
+import * as recorder from './recorder.ts';
+import * as requirements from './requirements.ts';
+
+/**
+ * The page's one frame: it takes the server's commands, sends the user's events and knows the open screens. Each command
+ * without a target runs the operation here that bears its name; widget families put their popups in place of ours.
+ */
+export class MainFrame {
+  readonly views: View[] = [];
+  readonly requireMap = new Map<string, requirements.LoadState>();
+  readonly cmdCache: UiCommand[] = [];
+  readonly device: Device;
+  readonly head: HeaderList;
+  /** Gestures are recognized; some phones can't. */
+  hammerEnabled = true;
+  readonly addedObjects: globalThis.Element[] = [];
+  appStarted = false;
+  cmdSeq = 0;
+  readonly windows: Record<string, Window> = Object.create(null);
+  readonly lastHeadObject: globalThis.Element | null;
+  /** Something loads: no command runs. */
+  paused = false;
+  sid?: string;
+  theme: Record<string, unknown> = {};
+  mystyle?: HTMLStyleElement;
+  waitingForCookies = false;
+  feedbackEnabled = false;
+  readonly input: input.InputState = {};
+
+  constructor() {
+    Client.mainFrame = this;
+    this.device = new Device(this);
+    this.head = new HeaderList();
+    this.attachEvents();
+    this.lastHeadObject = document.head.lastElementChild;
+    Client.useAnimationFrame = true;
+    recorder.detect();
+  }
+
+  // ---- Commands from the server ----
+
+  processRequest(list: UiCommand[]): void {
+    queue.processRequest(this, list);
+  }
+  purgeCmdCache(incoming: UiCommand[]): void {
+    queue.purgeCmdCache(this, incoming);
+  }
+  processCache(): void {
+    queue.processCache(this);
+  }
+  processCommand(command: UiCommand): void {
+    queue.processCommand(this, command);
+  }
+
+  // ---- Start ----
+
+  /** Says hello to the server side; with a shell, once its cookies have come. */
+  start(): void {
+    if (Client.skipStart) return;
+    if (isOffline() || this.device.operatingSystem === 'ios') {
+      this.waitingForCookies = true;
+      this.device.post({ obj: 'device-lscookies', id: 'getCookies', cnt: { mode: 'startWithCookies' } });
+    } else this.sendEvents([{ id: 'onStart', content: this.device.getProp() }, { id: 'defineStyle' }]);
+  }
+  startWithCookies(cookies: Record<string, unknown>): void {
+    if (Client.skipStart) return;
+    this.waitingForCookies = false;
+    this.sendEvents([{ id: 'onStart', content: this.device.getProp(), cookies }, { id: 'defineStyle' }]);
+  }
+
+  // ---- Requirements and style ----
+
+  loadRequirements(map: Requirements): boolean {
+    return requirements.loadRequirements(this, map);
+  }
+  processRequirements(): void {
+    requirements.processRequirements(this);
+  }
+  reqComplete(address: string, error?: boolean): void {
+    requirements.reqComplete(this, address, error);
+  }
+  loadScript(address: string): void {
+    requirements.loadScript(this, address);
+  }
+  loadCss(address: string): void {
+    requirements.loadCss(this, address);
+  }
+  loadSvg(address: string): void {
+    requirements.loadSvg(this, address);
+  }
+  loadStyle(content: requirements.StyleContent): void {
+    requirements.loadStyle(this, content);
+  }
+  absStyle2(css: string): string {
+    return requirements.absStyle2(css);
+  }
+  sendAppStart(): void {
+    requirements.sendAppStart(this);
+  }
+
+  // ---- Views, popups, windows ----
+
+  openView(view: ViewConfig): void {
+    commands.openView(this, view);
+  }
+  closeView({ id }: { id: string }): void {
+    Client.eleMap[id]?.['close']();
+  }
+  activateView({ id }: { id: string }): void {
+    Client.eleMap[id]?.['activate']();
+  }
+  /** Takes a closed view off the list, and drops what would keep its nodes alive. */
+  forgetView(view: View): void {
+    const place = this.views.indexOf(view);
+    if (place >= 0) this.views.splice(place, 1);
+    input.forgetDetached(this.input);
+  }
+  alert(text: string): void {
+    window.alert(text);
+  }
+  confirm({ txt, cbId }: commands.Question): void {
+    this.answer(cbId, window.confirm(txt));
+  }
+  prompt({ txt, def, cbId }: commands.Question): void {
+    this.answer(cbId, window.prompt(txt, def) ?? undefined);
+  }
+  popup({ cbId }: { options: PopupOptions; cbId?: string }): void {
+    if (cbId) this.answer(cbId);
+  }
+  closePopup(_cbId?: string): void {}
+  /** Answers a popup or an opened window. */
+  answer(cbId: string | undefined, res?: unknown): void {
+    this.sendEvents([{ id: 'popupBoxReturn', content: { res, cbId } }]);
+  }
+  setCookie(cookie: commands.CookieCommand): void {
+    commands.setCookie(this, cookie);
+  }
+  open(content: commands.OpenCommand): void {
+    commands.open(this, content);
+  }
+  terminate(): void {
+    commands.terminate(this);
+  }
+  onTerminate(): void {
+    commands.onTerminate(this);
+  }
+  historyPush(entry: commands.HistoryEntry): void {
+    commands.historyPush(entry);
+  }
+  historyPop(state: unknown): void {
+    this.sendEvents([{ id: 'onHistoryPop', content: state }]);
+  }
+  postMessage(msg: unknown, targetWindow?: string, targetOrigin?: string): void {
+    commands.postMessage(this, msg, targetWindow, targetOrigin);
+  }
+  getIP(): void {
+    commands.getIP(this);
+  }
+  removeAddedObjects(): void {
+    for (const node of this.addedObjects.splice(0)) node.remove();
+  }
+
+  // ---- Events to the server, input of the page ----
+
+  sendEvents(events: UiEvent[]): void {
+    input.sendEvents(this, events);
+  }
+  attachEvents(): void {
+    input.attachEvents(this);
+  }
+  getHammerManager(): input.GestureManager {
+    return input.getHammerManager(this);
+  }
+  /** Swallows clicks from now until a while after `ms`. */
+  preventClick(ms = 0): void {
+    input.preventClick(this.input, ms);
+  }
+  isClickPrevented(ms = 250): boolean {
+    return input.isClickPrevented(this.input, ms);
+  }
+  registerPreventListener(id: string, callback: () => void): void {
+    (this.input.preventListeners ??= new Map()).set(id, callback);
+  }
+  unregisterPreventListener(id: string): void {
+    this.input.preventListeners?.delete(id);
+  }
+  /** A swipe from the screen's edge; a navigation takes it over. */
+  edgeGesture(_side: 'left' | 'right'): void {}
+  /** The view editor takes these two over. */
+  isEditing(): boolean {
+    return false;
+  }
+  isPlanning(): boolean {
+    return false;
+  }
+  setDirtyInput(_id: string): void {}
+  getDirtyInput(): string | undefined {
+    return undefined;
+  }
+
+  // ---- Shared sessions, recorder, feedback ----
+
+  setClientProperties(content: call.ClientProperties): void {
+    call.setClientProperties(this, content);
+  }
+  setWebRTCProperties(settings: Record<string, unknown>): void {
+    call.setWebRTCProperties(this, settings);
+  }
+  callOwner(peerId: string): void {
+    call.callOwner(this, peerId);
+  }
+  closeGuest(): void {
+    call.closeGuest(this);
+  }
+  closeOwnerRtc(): void {
+    call.closeOwnerRtc(this);
+  }
+  restoreCall(): void {
+    call.restoreCall(this);
+  }
+  setPhDevice(content: { device?: unknown }): void {
+    call.setPhDevice(this, content);
+  }
+  consoleTest(_content: unknown): void {}
+  sendExceptionToTestAuto(_content: unknown): void {}
+  getTaggingDataResults(results: unknown): void {
+    recorder.getTaggingDataResults(results);
+  }
+  setTaggingData(data: unknown): void {
+    this.sendEvents([{ id: 'saveTaggingData', content: data }]);
+  }
+  sendMessageToTestAuto(message: unknown): void {
+    recorder.sendMessageToTestAuto(message);
+  }
+  isFeedbackEnabledResponse(content: recorder.FeedbackState): void {
+    recorder.isFeedbackEnabledResponse(this, content);
+  }
+  showAddFeedbackPopup(content: unknown): void {
+    recorder.showAddFeedbackPopup(this, content);
+  }
+  feedbackCommandResponse(content: unknown): void {
+    recorder.feedbackCommandResponse(this, content);
+  }
+}
+Client['MainFrame'] = MainFrame;

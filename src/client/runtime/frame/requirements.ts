@@ -1,0 +1,148 @@
+import type { Requirements } from '../../../shared/wire/element-config.ts';
+import { abs, absStyle } from '../addresses.ts';
+import { Client } from '../namespace.ts';
+import type { MainFrame } from './main-frame.ts';
+import { fireProcessCache } from './queue.ts';
+
+/**
+ * Scripts, style sheets and symbols that screens need. While something loads, the command queue stands still; then the
+ * command that asked for it runs again.
+ */
+
+/** Waiting as its type, loading, loaded but silent until it calls back, or done with or without success. */
+export type LoadState = 'jc' | 'cs' | 'fo' | 'svg' | 'loading' | 'callback' | 'complete';
+
+/** How long a library may take to call back before the app goes on without it. */
+const patience = 15_000;
+
+export function loadRequirements(frame: MainFrame, map: Requirements): boolean {
+  let complete = true;
+  for (const [address, { type }] of Object.entries(map ?? {})) {
+    if (frame.requireMap.has(address)) continue;
+    frame.requireMap.set(address, type);
+    frame.paused = true;
+    complete = false;
+  }
+  frame.processRequirements();
+  return complete;
+}
+
+/** Starts the next load; one runs at a time. */
+export function processRequirements(frame: MainFrame): void {
+  const states = [...frame.requireMap];
+  if (states.some(([, state]) => state === 'loading')) return;
+  const next = states.find(([, state]) => state !== 'callback' && state !== 'complete');
+  if (!next) return;
+  const [address, type] = next;
+  frame.requireMap.set(address, 'loading');
+  if (type === 'jc') frame.loadScript(address);
+  else if (type === 'cs' || type === 'fo') frame.loadCss(address);
+  else if (type === 'svg') frame.loadSvg(address);
+  else frame.reqComplete(address, true);
+}
+
+export function reqComplete(frame: MainFrame, address: string, error?: boolean): void {
+  const { requireMap } = frame;
+  if (address === 'callback') {
+    for (const [waiting, state] of requireMap) {
+      if ((state === 'loading' || state === 'callback') && waiting.includes('callback')) {
+        requireMap.set(waiting, 'complete');
+      }
+    }
+  } else if (!error && requireMap.get(address) === 'loading' && address.includes('callback')) {
+    requireMap.set(address, 'callback');
+    setTimeout(() => {
+      if (requireMap.get(address) === 'callback') frame.reqComplete(address, true);
+    }, patience);
+  } else requireMap.set(address, 'complete');
+
+  if ([...requireMap.values()].some((state) => state !== 'complete')) return frame.processRequirements();
+  frame.paused = false;
+  if (Client.useAnimationFrame) fireProcessCache();
+  else frame.processCache();
+}
+
+export function loadScript(frame: MainFrame, address: string): void {
+  const script = document.createElement('script');
+  script.src = fileOf(address, '.js');
+  settle(frame, script, address);
+  document.body.append(script);
+}
+
+/** Required sheets stand before the app's own, which may override them. */
+export function loadCss(frame: MainFrame, address: string): void {
+  const link = document.createElement('link');
+  link.rel = 'stylesheet';
+  link.href = fileOf(address, '.css');
+  settle(frame, link, address);
+  if (frame.lastHeadObject) frame.lastHeadObject.after(link);
+  else document.head.prepend(link);
+}
+
+/** Addresses name files of the app without their ending; whole addresses stay as they are. */
+const fileOf = (address: string, ending: string): string =>
+  address.includes('://') || /\.\w+($|\?)/.test(address) ? abs(address) : abs(address + ending);
+
+function settle(frame: MainFrame, node: HTMLScriptElement | HTMLLinkElement, address: string): void {
+  node.onload = () => frame.reqComplete(address);
+  node.onerror = () => frame.reqComplete(address, true);
+  frame.addedObjects.push(node);
+}
+
+export function loadSvg(frame: MainFrame, address: string): void {
+  fetch(fileOf(address, '.svg'))
+    .then((response) => response.text())
+    .then((markup) => {
+      addSymbols(frame, markup);
+      frame.reqComplete(address);
+    })
+    .catch(() => frame.reqComplete(address, true));
+}
+
+/** Puts a file of symbols at the top of the page, where the icons find them. */
+function addSymbols(frame: MainFrame, markup: string): void {
+  const svg = new DOMParser().parseFromString(markup, 'text/html').querySelector('svg');
+  if (!svg) return;
+  document.body.prepend(svg);
+  frame.addedObjects.push(svg);
+}
+
+export interface StyleContent {
+  css: string;
+  svg: string[];
+  req: Requirements;
+  theme?: Record<string, unknown>;
+}
+
+export function loadStyle(frame: MainFrame, content: StyleContent): void {
+  if (!frame.loadRequirements(content.req)) return;
+  if (content.css) {
+    const style = document.createElement('style');
+    style.textContent = Client.resourceHome ? absStyle2(content.css) : content.css;
+    frame.mystyle?.remove();
+    document.head.append(style);
+    frame.addedObjects.push(style);
+    frame.mystyle = style;
+  }
+  for (const markup of content.svg ?? []) addSymbols(frame, markup);
+  frame.theme = content.theme ?? {};
+}
+
+/** Makes the references of a style text absolute, for an app that runs in the shell's page. */
+export const absStyle2 = (css: string): string =>
+  css.replace(/url\('.*?'\)/gs, (reference) => absStyle(reference));
+
+/** Tells the shell once the first screen stands and nothing waits any more. */
+export function sendAppStart(frame: MainFrame): void {
+  if (frame.appStarted) return;
+  setTimeout(() => {
+    if (frame.appStarted) return;
+    if (frame.cmdCache.length) {
+      frame.processCache();
+      frame.sendAppStart();
+      return;
+    }
+    frame.appStarted = true;
+    frame.device.post({ viewmsg: 'appStarted', params: { sid: frame.sid } });
+  }, 100);
+}

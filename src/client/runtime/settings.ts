@@ -1,0 +1,12 @@
+/** What the page needs to know of the world around it. A page may set other values before the start. */
+export const settings = {
+  /** The page that the host sends a browser to. */
+  onlinePage: 'client.html',
+  /** Its variant that loads the sources one by one. */
+  sourcesPage: 'client-sources.html',
+  /** Where a browser goes when the app has ended and names no address itself. */
+  exitAddress: 'about:blank',
+  /** Answers with the caller's public address as plain text. */
+  addressEcho: 'https://api.ipify.org',
+  appleMaps: 'https://maps.apple.com',
+};

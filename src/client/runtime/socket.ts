@@ -1,0 +1,38 @@
+import { io, type Socket } from 'socket.io-client';
+import type { UiCommand } from '../../shared/wire/ui-command.ts';
+import { Client } from './namespace.ts';
+import { deleteCookie } from './page.ts';
+import { realizeOfflineScreen } from './start.ts';
+
+/** The connection to the host. A lost one is replaced; the page then starts anew and finds its session. */
+
+interface AppSocket extends Socket {
+  reconnecting?: boolean;
+}
+
+export function initSocket(sid: string, cid?: string, acid?: string, appid?: string): void {
+  const appname = Client.resourceName ?? location.pathname.split('/')[1] ?? '';
+  const replacement = Boolean(Client.socket);
+  const socket: AppSocket = io(Client.resourceOrigin ?? location.origin, { forceNew: replacement });
+  socket.on('redirect', (address: string) => {
+    sessionStorage.clear();
+    deleteCookie('sid');
+    deleteCookie('cid');
+    location.href = address;
+  });
+  socket.on('appmsg', ({ content }: { content: UiCommand[] }) => Client.mainFrame.processRequest(content));
+  socket.on('disconnect', () => {
+    if (socket.reconnecting || Client.terminating) return;
+    if (acid || appid) return Client.mainFrame.terminate();
+    realizeOfflineScreen();
+    Client.proxy = undefined;
+    socket.reconnecting = true;
+    socket.close();
+    socket.reconnecting = false;
+    initSocket(sid, cid, acid, appid);
+  });
+  if (replacement) socket.on('connect', () => location.reload());
+  Client.socket = socket;
+  Client.proxy = { send: (_, events) => void socket.emit('appmsg', { appid, sid, events }) };
+  socket.emit('asid', { sid, acid, cid, appname });
+}

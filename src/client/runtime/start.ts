@@ -1,0 +1,60 @@
+import { deleteCookie, getCookie, getQueryVariable } from './page.ts';
+import { MainFrame } from './frame/main-frame.ts';
+import { Client, type Channel } from './namespace.ts';
+import { settings } from './settings.ts';
+import { initSocket } from './socket.ts';
+
+/** Starts the client: over the socket, or on the channel that a page with both sides has set. */
+export function createApp(): void {
+  Client.eleMap = Object.create(null) as typeof Client.eleMap;
+  const frame = new MainFrame();
+  Client.id = Math.random().toFixed(10).slice(2, 8);
+  if (!Client.proxy) connect(frame);
+  if (Client.proxy) frame.start();
+}
+
+function connect(frame: MainFrame): void {
+  const sid = takeId('sid');
+  const cid = takeId('cid');
+  if (sid) {
+    frame.sid = sid;
+    initSocket(sid, cid, getQueryVariable('acid'), getQueryVariable('appid'));
+    return;
+  }
+  const { href } = location;
+  const pages = [settings.onlinePage, settings.sourcesPage].map((page) => `/client/${page}`);
+  const page = pages.find((ending) => href.endsWith(ending));
+  if (page && !href.includes('/app/')) location.href = `${href.slice(0, -page.length)}/`; // there the host makes a session
+}
+
+/** Finds an id and moves it into session storage, so that the next tab gets its own. */
+function takeId(name: string): string | undefined {
+  const id = getQueryVariable(name) || sessionStorage.getItem(name) || getCookie(name) || undefined;
+  if (id) sessionStorage.setItem(name, id);
+  deleteCookie(name);
+  return id;
+}
+
+export function setProxy(proxy: Channel): void {
+  Client.proxy = proxy;
+}
+
+/** Covers the screen while there is no connection; the page reloads when it is back. */
+export function realizeOfflineScreen(): void {
+  const layer = document.createElement('div');
+  layer.className = 'app-offline-screen';
+  layer.innerHTML = `<div class="app-screencover-content">
+    <svg class="screencover-icon"><use href="#icon-offlinestate" xlink:href="#icon-offlinestate"></use></svg>
+    <h1>You're offline</h1><h2>Check your connection<br>to continue the session</h2></div>`;
+  document.getElementById('app-ui')?.append(layer);
+  setTimeout(() => layer.classList.add('visible'), 10);
+}
+
+Object.assign(Client, {
+  createApp,
+  initSocket,
+  setProxy,
+  realizeOfflineScreen,
+  /** Libraries call this when they are ready. */
+  callback: () => Client.mainFrame.reqComplete('callback'),
+});

@@ -1,0 +1,18 @@
+import { setHost } from '../server/core/host.ts';
+import { startServerApp } from '../server/core/process/start.ts';
+import type { ToApp } from '../shared/wire/parent-message.ts';
+import '../app/register.ts';
+
+/** The server side of one app, as a child of the host. */
+setHost({
+  mode: 'process',
+  send: (message) => void process.send?.(message),
+  exit: (code) => process.exit(code),
+  install({ message, disconnect, exception }) {
+    process.on('message', (received) => message(received as ToApp));
+    process.on('disconnect', disconnect);
+    process.on('uncaughtException', exception);
+    process.on('unhandledRejection', exception);
+  },
+});
+startServerApp();

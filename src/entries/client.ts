@@ -1,0 +1,8 @@
+import '../client/base/container.ts';
+import '../client/base/input.ts';
+import '../client/base/simple.ts';
+import '../client/runtime/start.ts';
+import { Client } from '../client/runtime/namespace.ts';
+
+/** The client's runtime, for every page that shows an app. */
+Object.assign(globalThis, { Client });

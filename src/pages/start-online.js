@@ -1,0 +1,2 @@
+window.addEventListener('load', () => setTimeout(() => Client.createApp()));
+window.addEventListener('beforeunload', () => Client.mainFrame?.onTerminate());

@@ -15,10 +15,10 @@ export interface Host {
 }
 
 export interface HostHandlers {
-  message(message: ToApp): void;
+  message: (message: ToApp) => void;
   /** The parent is gone. */
-  disconnect(): void;
-  exception(error: unknown): void;
+  disconnect: () => void;
+  exception: (error: unknown) => void;
 }
 
 export let host: Host = { mode: 'design', send() {}, exit() {}, install() {} };

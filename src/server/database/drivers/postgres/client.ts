@@ -1,0 +1,150 @@
+import type pg from 'pg';
+import { Queue } from '../../../../shared/queue.ts';
+import { log } from '../../../core/process/log.ts';
+import type { DataType } from '../../model/datatypes.ts';
+import type { ResultColumn, SqlClient, SqlResult } from '../../model/dialect.ts';
+
+/** The datatypes of result columns by PostgreSQL's type ids; columns of other types have none. */
+const datatypes = new Map<number, DataType>([
+  [20, 'i'],
+  [21, 'i'],
+  [23, 'i'],
+  [701, 'f'],
+  [790, 'd'],
+  [1700, 'd'],
+  [1043, 'vc'],
+  [18, 'c'],
+  [17, 'bl'],
+  [25, 'cl'],
+  [16, 'b'],
+  [1082, 'da'],
+  [1266, 'ti'],
+  [1184, 'dt'],
+  [2950, 'id'],
+]);
+
+/** Milliseconds to wait for a free connection, or for a lock that another transaction holds. */
+const patience = 30_000;
+
+let library: Promise<typeof pg> | undefined;
+
+/** The client library is loaded when the first connection is asked for. */
+async function load(): Promise<typeof pg> {
+  library ??= import('pg').then((module) => module.default);
+  try {
+    return await library;
+  } catch (cause) {
+    library = undefined;
+    throw new Error('Postgres driver not found.\nInstall the module "pg" and try again.', { cause });
+  }
+}
+
+/** The pools of the process, by connection text. */
+const pools = new Map<string, pg.Pool>();
+
+function poolOf({ Pool, types }: typeof pg, connection: string): pg.Pool {
+  let pool = pools.get(connection);
+  if (!pool) {
+    // A big integer fits a number here. A day stays a text: as a date it would be local midnight, in UTC a day early.
+    const parsers = new Map<number, (text: string) => unknown>([
+      [20, (text) => Number.parseInt(text, 10)],
+      [1082, (text) => text],
+    ]);
+    pool = new Pool({
+      connectionString: connection,
+      max: 20,
+      connectionTimeoutMillis: patience,
+      lock_timeout: patience,
+      allowExitOnIdle: true,
+      types: {
+        getTypeParser: (id, format) => parsers.get(id) ?? types.getTypeParser(id, format),
+      } as pg.CustomTypesConfig,
+    });
+    // Without a listener, the loss of an idle connection would end the process.
+    pool.on('error', connectionLost);
+    pools.set(connection, pool);
+  }
+  return pool;
+}
+
+const connectionLost = (error: Error): void =>
+  log('WARN', `Database connection lost: ${error.message}`, 'Postgres.connection');
+
+/** Closes all connections that nobody holds, and the others as they are given back. */
+export async function endPools(): Promise<void> {
+  const ending = [...pools.values()].map((pool) => pool.end());
+  pools.clear();
+  await Promise.all(ending);
+}
+
+/** Takes a connection from the pool of that address. */
+export async function connect(connection: string): Promise<SqlClient> {
+  return new PostgresClient(await poolOf(await load(), connection).connect());
+}
+
+class PostgresClient implements SqlClient {
+  readonly #client: pg.PoolClient;
+  readonly #queue = new Queue();
+
+  constructor(client: pg.PoolClient) {
+    this.#client = client;
+    client.on('error', connectionLost);
+  }
+
+  run(sql: string, parameters: readonly unknown[]): Promise<SqlResult> {
+    return this.#queue.run(async () => {
+      const answer = await this.#client.query(sql, parameters as unknown[]);
+      return new PostgresResult(Array.isArray(answer) ? (answer.at(-1) as pg.QueryResult) : answer);
+    });
+  }
+
+  async begin(): Promise<void> {
+    await this.#command('begin');
+  }
+  /** A transaction in which a statement has failed is rolled back instead, and the answer says so. */
+  async commit(): Promise<void> {
+    if ((await this.#command('commit')) === 'ROLLBACK') {
+      throw new Error('The transaction was rolled back, since one of its statements had failed');
+    }
+  }
+  async rollback(): Promise<void> {
+    await this.#command('rollback');
+  }
+  #command(sql: string): Promise<string> {
+    return this.#queue.run(async () => (await this.#client.query(sql)).command);
+  }
+
+  release(): Promise<void> {
+    return this.#queue.run(() => this.#leave());
+  }
+  async destroy(): Promise<void> {
+    this.#leave(true);
+  }
+  #leave(forGood?: boolean): void {
+    this.#client.off('error', connectionLost);
+    this.#client.release(forGood);
+  }
+}
+
+class PostgresResult implements SqlResult {
+  readonly rows: SqlResult['rows'];
+  readonly rowsAffected: number | undefined;
+  readonly insertId: number | undefined;
+  declare times?: NonNullable<SqlResult['times']>;
+  readonly #fields: pg.FieldDef[];
+
+  constructor({ rows, rowCount, fields }: pg.QueryResult) {
+    this.rows = rows as SqlResult['rows'];
+    this.rowsAffected = rowCount ?? undefined;
+    this.#fields = fields;
+    const counter = rows.length === 1 ? Number((rows[0] as { counter?: unknown }).counter) : 0;
+    this.insertId = counter > 0 ? counter : undefined;
+  }
+
+  get columns(): ResultColumn[] {
+    return this.#fields.map(({ name, dataTypeID }) => {
+      const datatype = datatypes.get(dataTypeID);
+      return datatype ? { name, datatype } : { name };
+    });
+  }
+}

@@ -1,0 +1,79 @@
+import {
+  answers,
+  internalType,
+  type FileOperations,
+  type Operation,
+  type ResultOf,
+  type StorageKind,
+} from '../../shared/files/contract.ts';
+import { normalizePath } from '../../shared/files/paths.ts';
+import { publish } from '../core/namespace.ts';
+import { Directory } from './directory.ts';
+import { File } from './file.ts';
+import { NamedOperations } from './named-operations.ts';
+import { place, type FSOptions } from './place.ts';
+import { Url } from './url.ts';
+
+/**
+ * A file system: one for the whole process, and one for each connector that the app names. App code asks it for a `File`,
+ * a `Directory` or a `Url` and works with those.
+ */
+export abstract class FS extends NamedOperations {
+  static readonly internalType = internalType;
+  static readonly normalizePath = normalizePath;
+
+  /** Makes the file system that fits where the process runs. */
+  static createFS(options: FSOptions): FS {
+    return place.createFS(options);
+  }
+
+  /** What does the work; each file system sets its own. */
+  declare storage: FileOperations;
+  /** Where a file lies on the disk, for the file system that has one. */
+  fullPathOf?(file: File): string | undefined;
+
+  file(path?: string, type?: StorageKind, publicUrl?: string): File {
+    return new File(this, type, path, publicUrl);
+  }
+  directory(path?: string, type?: StorageKind): Directory {
+    return new Directory(this, type, path);
+  }
+  url(url: string): Url {
+    return new Url(this, url);
+  }
+
+  /** Runs an operation. Those whose answer has no place for an error give what stands for a failure. */
+  async perform<O extends Operation>(
+    operation: O,
+    ...args: Parameters<FileOperations[O]>
+  ): Promise<ResultOf<O>> {
+    const storage = this.storage as unknown as Record<O, (...args: unknown[]) => Promise<ResultOf<O>>>;
+    try {
+      return await storage[operation](...args);
+    } catch (error) {
+      return failed(operation, error) as ResultOf<O>;
+    }
+  }
+
+  /** Ends a running `readLine` of the file. */
+  break(file: File): void {
+    this.storage.break(file);
+  }
+  readSync(file: File): string | Uint8Array {
+    return file.readSync();
+  }
+}
+function failed(operation: Operation, error: unknown): unknown {
+  switch (answers[operation]) {
+    case 'exists':
+      return false;
+    case 'address':
+      return undefined;
+    case 'response':
+      return { error };
+    default:
+      throw error;
+  }
+}
+
+publish('FS', FS);

@@ -1,0 +1,259 @@
+import { createReadStream, createWriteStream, readFileSync, type WriteStream } from 'node:fs';
+import {
+  cp,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  unlink,
+  type FileHandle,
+} from 'node:fs/promises';
+import path from 'node:path';
+import { finished, pipeline } from 'node:stream/promises';
+import type { DirectoryRef, FileOperations, FileRef, ListedEntry } from '../../../shared/files/contract.ts';
+import { besidePath, isPlainName, lastSegment } from '../../../shared/files/paths.ts';
+import { bytesToWrite, decodeText, isBytes } from '../../../shared/files/text.ts';
+import { put, readLines, stopLines } from '../../../shared/files/transfer.ts';
+import { httpRequest } from './http-request.ts';
+import type { NodeDriver } from './node-driver.ts';
+import { replaceFile } from './replace-file.ts';
+import { readZip, writeZip } from './zip.ts';
+
+/** The operations on a server's disk. A refused path never touches it. */
+export function diskStorage(driver: NodeDriver): FileOperations {
+  const readable = (object: FileRef | DirectoryRef, refusal = 'Invalid path'): string =>
+    allowed(driver.checkPath(false, object), refusal);
+  const writable = (object: FileRef | DirectoryRef, refusal = 'Invalid path'): string =>
+    allowed(driver.checkPath(true, object), refusal);
+
+  const storage: FileOperations = {
+    getFilePublicUrl: ({ type, path: name }) => driver.publicUrlOf(type, name),
+
+    async createFile(file) {
+      await openWriter(file, writable(file), 'w');
+    },
+    async openFileForAppend(file) {
+      const target = writable(file);
+      await openWriter(file, target, 'a').catch((cause: unknown) => {
+        throw new Error('Open file for append error', { cause });
+      });
+    },
+    async openFile(file) {
+      const source = readable(file);
+      await stateOf(file).reader?.handle.close();
+      stateOf(file).reader = { handle: await open(source), position: 0 };
+    },
+    async close(file) {
+      const { reader, writer } = stateOf(file);
+      delete stateOf(file).reader;
+      delete stateOf(file).writer;
+      await reader?.handle.close();
+      await writer?.close();
+    },
+
+    async fileExists(file) {
+      return (await stat(readable(file))).isFile();
+    },
+    async fileLength(file) {
+      return (await stat(readable(file))).size;
+    },
+    async fileDateTime(file) {
+      return (await stat(readable(file))).mtime;
+    },
+    async deleteFile(file) {
+      await unlink(writable(file));
+    },
+
+    async readLine(file, onLine) {
+      await readLines(storage, file, onLine);
+    },
+    break: stopLines,
+
+    async read(file, length, offset) {
+      readable(file);
+      const { reader } = stateOf(file);
+      if (!reader) throw new Error('File not opened');
+      const start = offset ?? reader.position;
+      const left = (await reader.handle.stat()).size - start;
+      const bytes = await readRange(reader.handle, start, length ? Math.min(length, left) : left);
+      reader.position = start + bytes.length;
+      return bytes.length ? bytes : undefined;
+    },
+    async readAll(file) {
+      return decodeText(await readFile(readable(file)), file.encoding);
+    },
+    readSync(file) {
+      const bytes = readFileSync(readable(file));
+      return file.encoding ? decodeText(bytes, file.encoding) : bytes;
+    },
+
+    async write(file, data, offset, size, position) {
+      const { writer } = stateOf(file);
+      if (!writer) throw new Error('File not open for write');
+      const content = data == null || typeof data === 'string' || isBytes(data) ? data : JSON.stringify(data);
+      if (content == null || content === '') throw new Error('No data to write');
+      const isPlaced = typeof content !== 'string' && position != null && position >= 0;
+      await writer.write(bytesToWrite(file, content, offset, size), isPlaced ? position : undefined);
+    },
+
+    async copyFile(file, newFile) {
+      const source = readable(file, 'Invalid old path');
+      const target = writable(newFile, 'Invalid new path');
+      if (!(await storage.fileExists(file).catch(() => false)))
+        throw new Error("Error: file to copy doesn't exist");
+      if (source === target) return;
+      await replaceFile(target, (beside) => pipeline(createReadStream(source), createWriteStream(beside)));
+    },
+    async put(file, destination) {
+      const isItself =
+        destination?.fs.storage === storage &&
+        driver.checkPath(true, destination) === driver.checkPath(false, file);
+      if (!isItself) await put(storage, file, destination);
+    },
+    async renameObject(object, newName) {
+      const source = readable(object, 'Invalid old path');
+      const target = isPlainName(newName)
+        ? driver.checkPath(true, { type: object.type, path: besidePath(object.path, newName) })
+        : undefined;
+      await rename(source, allowed(target, 'Invalid new path'));
+    },
+
+    async zipFile(file, zipFile) {
+      const source = readable(file, 'Invalid paths');
+      const target = writable(zipFile, 'Invalid paths');
+      await writeZip(target, [{ name: lastSegment(file.path), path: source, isFolder: false }]);
+    },
+    async zipDirectory(directory, zipFile) {
+      const folder = readable(directory, 'Invalid paths');
+      const target = writable(zipFile, 'Invalid paths');
+      if (!(await exists(folder))) throw new Error("Directory doesn't exist");
+      const entries = await listFolder(folder, Infinity, (name) => name[0] === '.');
+      await writeZip(
+        target,
+        entries
+          .map(({ path: name, type }) => ({
+            name,
+            path: `${folder}/${name}`,
+            isFolder: type === 'directory',
+          }))
+          .filter((source) => source.path !== target),
+      );
+    },
+    async unzip(file, directory) {
+      const archive = readable(file);
+      await readZip(archive, writable(directory, 'Invalid newPath'));
+    },
+
+    async mkDir(directory) {
+      await mkdir(writable(directory), { recursive: true });
+    },
+    dirExists: async (directory) => exists(readable(directory)),
+    async copyDir(directory, newDirectory) {
+      const source = readable(directory, 'Invalid paths');
+      const target = writable(newDirectory, 'Invalid paths');
+      if (!(await exists(source))) throw new Error(`Directory ${directory.path} doesn't exist`);
+      await cp(source, target, { recursive: true });
+    },
+    async readDirectory(directory, depth) {
+      const entries = await listFolder(readable(directory), depth ?? 0);
+      const above = directory.path ? `${directory.path}/` : '';
+      return entries.map((entry) => ({ ...entry, path: above + entry.path }));
+    },
+    async removeDirRecursive(directory) {
+      await rm(writable(directory), { recursive: true, force: true });
+    },
+
+    httpRequest: (url, method, options) => httpRequest(driver, url, method, options),
+  };
+  return storage;
+}
+
+function allowed(checked: string | undefined, refusal: string): string {
+  if (checked === undefined) throw new Error(refusal);
+  return checked;
+}
+
+/** What a file keeps while it is open. */
+interface OpenFile {
+  reader?: { handle: FileHandle; position: number };
+  writer?: Writer;
+}
+const stateOf = (file: FileRef): OpenFile => file.handle as OpenFile;
+
+async function openWriter(file: FileRef, target: string, flags: 'w' | 'a'): Promise<void> {
+  await stateOf(file).writer?.close();
+  stateOf(file).writer = new Writer(await open(target, flags), flags === 'w' ? 0 : null);
+}
+
+class Writer {
+  #handle: FileHandle;
+  /** Where the next write goes; none when the system puts every write behind the last byte. */
+  #position: number | null;
+  #stream: WriteStream | undefined;
+
+  constructor(handle: FileHandle, position: number | null) {
+    this.#handle = handle;
+    this.#position = position;
+  }
+
+  async write(bytes: Uint8Array, position?: number): Promise<void> {
+    if (this.#position !== null && position !== undefined) this.#position = position;
+    for (let done = 0; done < bytes.length;) {
+      const { bytesWritten } = await this.#handle.write(bytes, done, bytes.length - done, this.#position);
+      done += bytesWritten;
+      if (this.#position !== null) this.#position += bytesWritten;
+    }
+  }
+
+  /** The file as a stream, for those who pipe into it. It closes the file when it ends. */
+  get stream(): WriteStream {
+    this.#stream ??= this.#handle.createWriteStream(this.#position === null ? {} : { start: this.#position });
+    return this.#stream;
+  }
+
+  async close(): Promise<void> {
+    if (this.#stream) await finished(this.#stream.end());
+    await this.#handle.close();
+  }
+}
+
+async function readRange(handle: FileHandle, start: number, length: number): Promise<Uint8Array> {
+  if (start < 0) throw new Error('Offset must not be negative');
+  const bytes = new Uint8Array(Math.max(length, 0));
+  let done = 0;
+  while (done < bytes.length) {
+    const { bytesRead } = await handle.read(bytes, done, bytes.length - done, start + done);
+    if (!bytesRead) break;
+    done += bytesRead;
+  }
+  return done === bytes.length ? bytes : bytes.slice(0, done);
+}
+
+const exists = (place: string): Promise<boolean> =>
+  stat(place).then(
+    () => true,
+    () => false,
+  );
+
+/** The entries below a folder, down to a depth, sorted by their paths from there. */
+async function listFolder(
+  folder: string,
+  depth: number,
+  isLeftOut = (_name: string): boolean => false,
+): Promise<ListedEntry[]> {
+  const entries: ListedEntry[] = [];
+  const list = async (below: string, level: number): Promise<void> => {
+    for (const entry of await readdir(path.join(folder, below), { withFileTypes: true })) {
+      if (isLeftOut(entry.name)) continue;
+      const name = below + entry.name;
+      const kind = entry.isSymbolicLink() ? await stat(path.join(folder, name)) : entry;
+      entries.push({ path: name, type: kind.isFile() ? 'file' : 'directory' });
+      if (kind.isDirectory() && level < depth) await list(`${name}/`, level + 1);
+    }
+  };
+  await list('', 0);
+  return entries.sort((a, b) => (a.path < b.path ? -1 : 1));
+}

@@ -1,0 +1,195 @@
+import { createWriteStream, readFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import http, { type ClientRequest, type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import { PassThrough } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { createUnzip } from 'node:zlib';
+import type { HttpRequestOptions, HttpResponse, UrlRef } from '../../../shared/files/contract.ts';
+import {
+  encodeFields,
+  fieldsOf,
+  headerOf,
+  overlayQuery,
+  planRequest,
+  type RequestPlan,
+} from '../../../shared/files/request-plan.ts';
+import { decodeText, joinBytes } from '../../../shared/files/text.ts';
+import { formContent, wholeContent, type HttpContent } from './http-content.ts';
+import type { NodeDriver } from './node-driver.ts';
+import { replaceFile } from './replace-file.ts';
+
+/** Sends a request and answers when all of it has arrived and, for a download, stands in its file. */
+export async function httpRequest(
+  driver: NodeDriver,
+  url: UrlRef,
+  method: string,
+  options: HttpRequestOptions = {},
+): Promise<HttpResponse> {
+  const plan = planRequest(method, options);
+  const content = await contentOf(driver, plan, method, options);
+  const address = content ? url.url : overlayQuery(url.url, fieldsOf(options.params));
+  const target = method === 'DOWNLOAD' && options._file ? driver.checkPath(true, options._file) : undefined;
+  if (method === 'DOWNLOAD' && !target) throw new Error('invalid download path');
+
+  const stop = new AbortController();
+  const limit = options.timeOut
+    ? setTimeout(() => stop.abort(new Error('timeout request error')), options.timeOut)
+    : undefined;
+  const uploadTotal = method === 'UPLOAD' ? options._fileSize : content?.length;
+  let ticks: NodeJS.Timeout | undefined;
+  try {
+    const response = await answerTo(new URL(address), plan, content, options, stop.signal, (request) => {
+      clearInterval(ticks);
+      if (uploadTotal) ticks = tellUpload(request, url, uploadTotal, stop);
+    });
+    return await received(response, url, options, target, stop.signal);
+  } catch (error) {
+    throw stop.signal.aborted ? (stop.signal.reason as Error) : error;
+  } finally {
+    clearTimeout(limit);
+    clearInterval(ticks);
+  }
+}
+
+async function contentOf(
+  driver: NodeDriver,
+  plan: RequestPlan,
+  method: string,
+  options: HttpRequestOptions,
+): Promise<HttpContent | undefined> {
+  if (plan.body !== undefined) return wholeContent(plan.body);
+  const fields = fieldsOf(options.params);
+  if (method === 'UPLOAD') {
+    const path = options._file && driver.checkPath(false, options._file);
+    if (!path) throw new Error('Invalid path');
+    return formContent(fields, {
+      path,
+      field: options._nameField ?? 'file',
+      fileName: options._fileName ?? '',
+      type: options._fileContentType ?? 'application/octet-stream',
+    });
+  }
+  if (plan.isForm) return formContent(fields);
+  const isUrlEncoded = /^application\/x-www-form-urlencoded\b/i.test(
+    headerOf(plan.headers, 'Content-Type') ?? '',
+  );
+  return isUrlEncoded ? wholeContent(encodeFields(fields)) : undefined;
+}
+
+const redirects = new Set([301, 302, 303, 307, 308]);
+
+/** The answer's beginning. A request that changes nothing follows the address that it is sent on to. */
+async function answerTo(
+  address: URL,
+  plan: RequestPlan,
+  content: HttpContent | undefined,
+  options: HttpRequestOptions,
+  signal: AbortSignal,
+  onRequest: (request: ClientRequest) => void,
+  steps = 10,
+): Promise<IncomingMessage> {
+  const response = await new Promise<IncomingMessage>((resolve, reject) => {
+    const request = (address.protocol === 'https:' ? https : http).request(address, {
+      method: plan.method,
+      headers: {
+        ...(options.gzip !== false && { 'accept-encoding': 'gzip, deflate' }),
+        ...plan.headers,
+        ...(content && { 'content-length': content.length }),
+        ...(content?.type && { 'content-type': content.type }),
+      },
+      agent: false, // a kept connection may have been closed by the other side just when it is used again
+      signal,
+    });
+    request.on('response', resolve).on('error', reject);
+    onRequest(request);
+    if (content) pipeline(content.pieces(), request).catch(reject);
+    else request.end();
+  });
+  const { location } = response.headers;
+  const isSentOn = redirects.has(response.statusCode!) && /^(GET|HEAD)$/i.test(plan.method);
+  if (!location || !isSentOn || !steps) return response;
+  response.destroy();
+  const next = new URL(location, address);
+  const headers = Object.entries(plan.headers).filter(
+    ([name]) => next.origin === address.origin || !/^(authorization|cookie)$/i.test(name),
+  );
+  return answerTo(
+    next,
+    { ...plan, headers: Object.fromEntries(headers) },
+    content,
+    options,
+    signal,
+    onRequest,
+    steps - 1,
+  );
+}
+
+/** Tells four times a second how much of the content has gone out. */
+function tellUpload(
+  request: ClientRequest,
+  url: UrlRef,
+  total: number,
+  stop: AbortController,
+): NodeJS.Timeout {
+  let told = 0;
+  const ticks = setInterval(() => {
+    const sent = Math.min(request.socket?.bytesWritten ?? 0, total);
+    if (sent !== told) {
+      told = sent;
+      if (url.onUploadProgress?.(sent, total) === false) stop.abort(new Error('request aborted'));
+    }
+    if (request.writableFinished) clearInterval(ticks);
+  }, 250);
+  return ticks;
+}
+
+async function received(
+  response: IncomingMessage,
+  url: UrlRef,
+  options: HttpRequestOptions,
+  target: string | undefined,
+  signal: AbortSignal,
+): Promise<HttpResponse> {
+  const status = response.statusCode!;
+  const { headers } = response;
+  const total = headers['content-length'] === undefined ? undefined : Number(headers['content-length']);
+  const told = async function* (source: AsyncIterable<Buffer>): AsyncGenerator<Buffer, void> {
+    let arrived = 0;
+    for await (const piece of source) {
+      arrived += piece.length;
+      if (url.onDownloadProgress?.(arrived, total) === false) throw new Error('request aborted');
+      yield piece;
+    }
+  };
+  const isPacked = options.gzip !== false && /^(x-)?gzip$|^deflate$/i.test(headers['content-encoding'] ?? '');
+  const unpacked = isPacked ? createUnzip() : new PassThrough();
+
+  if (target && status === 200) {
+    await replaceFile(target, (beside) =>
+      pipeline(response, told, unpacked, createWriteStream(beside), { signal }),
+    );
+    const answer: HttpResponse = { status, headers };
+    // Few ask for the bytes of a file that they have just stored, and they may be many.
+    return Object.defineProperty(answer, 'body', { get: () => new Uint8Array(readFileSync(target)) });
+  }
+
+  const pieces: Buffer[] = [];
+  await pipeline(
+    response,
+    told,
+    unpacked,
+    async (source: AsyncIterable<Buffer>) => {
+      for await (const piece of source) pieces.push(piece);
+    },
+    { signal },
+  );
+  // The status tells the caller that there is no content; an empty file stands for it.
+  if (target) await replaceFile(target, (beside) => writeFile(beside, '')).catch(() => {});
+  const body = joinBytes(pieces);
+  return {
+    status,
+    headers,
+    body: target || options.responseType === 'arraybuffer' ? body : decodeText(body),
+  };
+}

@@ -1,0 +1,41 @@
+import type { StorageKind } from '../../../shared/files/contract.ts';
+import { publish } from '../../core/namespace.ts';
+import type { File } from '../file.ts';
+import { FS } from '../fs.ts';
+import type { FSOptions } from '../place.ts';
+import { checkPath, typeMap, type PathHolder } from './disk-paths.ts';
+import { diskStorage } from './disk.ts';
+
+/** The file system of a server process: folders below the app's root, one for each kind of storage. */
+export class NodeDriver extends FS {
+  static readonly typeMap = typeMap;
+
+  /** The app's root folder, with "/" as separator. */
+  declare readonly appRoot: string;
+  /** The address under which the server publishes the app's files. */
+  declare readonly publicUrl: string;
+
+  constructor({ rootPath = '', publicUrl = '' }: FSOptions) {
+    super();
+    this.appRoot = rootPath.replaceAll('\\', '/');
+    this.publicUrl = publicUrl;
+    this.storage = diskStorage(this);
+  }
+
+  /** The absolute path of a file or folder, or nothing when it may not be read, or written, there. */
+  checkPath(write: boolean, object: PathHolder, forcedType?: StorageKind): string | undefined {
+    return checkPath(this.appRoot, write, object, forcedType);
+  }
+
+  override fullPathOf(file: File): string | undefined {
+    return this.checkPath(false, file);
+  }
+  getFileFullPath(file: File, done: (fullPath: string | undefined) => void): void {
+    done(this.fullPathOf(file));
+  }
+
+  publicUrlOf(type: StorageKind, path: string): string {
+    return `${this.publicUrl}/${typeMap[type]}/${path}`;
+  }
+}
+publish('NodeDriver', NodeDriver);

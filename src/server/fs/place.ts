@@ -1,0 +1,37 @@
+import type { FS } from './fs.ts';
+
+/** The session that a page's file system works for, as far as files go. */
+export interface FileSession {
+  readonly id: string;
+  /** Where an object enters itself to receive answers from the device. */
+  readonly eleMap: Record<string, any>;
+  readonly device: { readonly isInsideShell: boolean };
+}
+
+export interface FSOptions {
+  /** On a server: the app's root folder, and the address under which its files are published. */
+  rootPath?: string;
+  publicUrl?: string;
+  online?: boolean;
+  /** In a page: its session. */
+  app?: FileSession;
+}
+
+/** What differs between the places where the server side keeps its files; the entry hands it in. */
+export interface FilePlace {
+  createFS(options: FSOptions): FS;
+  /** In a page only: where the resources that were shipped with the app are fetched from. */
+  resourceOrigin?: () => string;
+}
+
+export let place: FilePlace = {
+  createFS() {
+    throw new Error('No place for files was set in this process');
+  },
+};
+
+export function setPlace(given: FilePlace): void {
+  place = given;
+}
+
+export const inPage = (): boolean => place.resourceOrigin !== undefined;

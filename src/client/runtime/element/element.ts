@@ -71,6 +71,8 @@ export class Element {
   declare enabled?: boolean;
   /** The rows of a virtual list box. */
   declare rowCount?: number;
+  /** What ends with the element: listeners outside it, timers, connections. */
+  declare releases?: Set<() => void>;
 
   static ExcludedProp = properties.excludedProp;
   static EventProperties = events.eventProperties;

@@ -87,6 +87,8 @@ export function close(element: Element, firstLevel?: boolean, triggerAnimation?:
   element.parent.onRemoveChildObject(element); // containers find the node still in its place
   for (const child of [...(element.elements ?? [])]) child.close(false);
   delete Client.eleMap[element.id];
+  for (const release of element.releases ?? []) release();
+  delete element.releases;
   const root = element.getRootObject();
   if (firstLevel && root?.isConnected) {
     const animated = element.animate !== false;

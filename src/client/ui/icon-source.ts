@@ -1,0 +1,46 @@
+import { abs } from '../runtime/addresses.ts';
+import { family } from './family.ts';
+
+/** Where an icon comes from, as a property of a widget writes it. */
+export type IconSource =
+  | { kind: 'symbol'; id: string }
+  | { kind: 'classes'; classes: string }
+  | { kind: 'ion'; name: string }
+  | { kind: 'image'; address: string };
+
+/** "svg:" and a symbol's id, "cls:" and class names, "ion:" and an icon's name, or an image address. */
+export function iconSource(text: string): IconSource {
+  const value = text.slice(4);
+  if (text.startsWith('svg:')) return { kind: 'symbol', id: value };
+  if (text.startsWith('cls:')) return { kind: 'classes', classes: value };
+  if (text.startsWith('ion:')) return { kind: 'ion', name: value };
+  return { kind: 'image', address: text };
+}
+
+const svg = 'http://www.w3.org/2000/svg';
+
+/** Makes the node that shows an icon. */
+export function drawIcon(text: string): HTMLElement | SVGElement {
+  const source = iconSource(text);
+  switch (source.kind) {
+    case 'symbol': {
+      const node = document.createElementNS(svg, 'svg');
+      const use = document.createElementNS(svg, 'use');
+      use.setAttribute('href', `#${source.id}`);
+      node.append(use);
+      return node;
+    }
+    case 'image': {
+      const node = document.createElement('img');
+      node.src = abs(source.address);
+      node.alt = '';
+      return node;
+    }
+    default: {
+      const node = document.createElement(source.kind === 'ion' ? 'ion-icon' : 'div');
+      node.className = source.kind === 'ion' ? family.iconClass(source.name) : source.classes;
+      node.setAttribute('aria-hidden', 'true');
+      return node;
+    }
+  }
+}

@@ -1,0 +1,21 @@
+import type { UiEvent } from '../../shared/wire/ui-event.ts';
+import type { Element } from '../runtime/element/element.ts';
+import { Client } from '../runtime/namespace.ts';
+
+/** An event of a widget, sent when the screen listens to it. */
+export interface Listened {
+  id: string;
+  /** The screen has a handler for it. */
+  listened: boolean | undefined;
+  content?: unknown;
+}
+
+/** Tells the server what the user has changed on a widget, and after that the event, in one message. */
+export function report(widget: Element, properties: string[], event?: Listened): void {
+  const events: UiEvent[] = widget.sendProp(...properties);
+  if (event?.listened) events.push(eventOf(widget, event.id, event.content));
+  if (events.length) Client.mainFrame.sendEvents(events);
+}
+
+export const eventOf = (widget: Element, id: string, content?: unknown): UiEvent =>
+  content === undefined ? { obj: widget.id, id } : { obj: widget.id, id, content };

@@ -1,0 +1,9 @@
+import type { RowDataUpdate, RowValues } from '../../shared/wire/row-data.ts';
+
+/** Applies an update of a data map to the list of rows that a widget keeps. */
+export function applyRows(rows: RowValues[], update: RowDataUpdate): RowValues[] {
+  if ('columns' in update) return [...update.data];
+  if (!('pos' in update)) return [...rows, update.data];
+  const { pos } = update;
+  return 'data' in update ? rows.with(pos, update.data) : rows.toSpliced(pos, 1);
+}

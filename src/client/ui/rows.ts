@@ -5,5 +5,6 @@ export function applyRows(rows: RowValues[], update: RowDataUpdate): RowValues[]
   if ('columns' in update) return [...update.data];
   if (!('pos' in update)) return [...rows, update.data];
   const { pos } = update;
-  return 'data' in update ? rows.with(pos, update.data) : rows.toSpliced(pos, 1);
+  const changed = 'data' in update ? [update.data] : [];
+  return [...rows.slice(0, pos), ...changed, ...rows.slice(pos + 1)];
 }

@@ -1,7 +1,8 @@
 import type { BaseWidgets } from './base.ts';
+import type { IonWidgets } from './ion.ts';
 
 /**
  * What each widget takes, by class name: read by the screens of the server side and by the widgets themselves. Each
  * family has a file of its own.
  */
-export interface Widgets extends BaseWidgets {}
+export interface Widgets extends BaseWidgets, IonWidgets {}

@@ -1,0 +1,3 @@
+import './platform.ts';
+
+/** Brings the family into the page. */

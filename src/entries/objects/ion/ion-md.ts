@@ -1,0 +1,3 @@
+import { setPlatform } from '../../../client/ion/platform.ts';
+
+setPlatform('md');

@@ -1,0 +1,3 @@
+import '../../../client/ion/install.ts';
+
+/** The mobile widget family. */

@@ -1,0 +1,6 @@
+import type { Common } from './common.ts';
+
+/** The mobile family. */
+export interface IonWidgets {
+  IonPage: Common;
+}

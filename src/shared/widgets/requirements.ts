@@ -1,0 +1,9 @@
+import type { Requirements } from '../wire/element-config.ts';
+
+/** What a screen with widgets of the mobile family needs loaded, in this order. */
+export const ionRequirements: Requirements = {
+  'objects/ion/family': { type: 'cs', name: 'ion-family' },
+  'objects/ion/kit-$ionPlatform': { type: 'cs', name: 'ion-kit' },
+  'objects/ion/ion-$ionPlatform': { type: 'jc', name: 'ion-platform' },
+  'objects/ion/ion': { type: 'jc', name: 'ion' },
+};

@@ -1,0 +1,191 @@
+import { classDT } from '../../model/datatypes.ts';
+import type { Ddl, DdlContext } from '../../model/dialect.ts';
+import type { FieldJson, FieldType, SqlCommand, TableJson } from '../../model/schema.ts';
+import { commands, fillNulls, foreignKeyName, quoteAll, standardDdl } from '../../schema/statements.ts';
+import { quote } from '../../sql/names.ts';
+import { fieldDefault, fieldLength, fieldScale } from '../../sql/values.ts';
+
+/** PostgreSQL changes every table in place. */
+
+/** A name as the database keeps it: in lower case, unless it is quoted. */
+function stored(db: DdlContext, name: string): string {
+  return quote(db, name) === name ? name.toLowerCase() : name;
+}
+
+const isRenamed = (db: DdlContext, name: string, was: string): boolean =>
+  stored(db, name) !== stored(db, was);
+
+const integers = ['smallint', 'integer', 'bigint'] as const;
+const serials = ['smallserial', 'serial', 'bigserial'] as const;
+const bySize = (names: readonly [string, string, string], length: number): string =>
+  names[length < 5 ? 0 : length < 10 ? 1 : 2];
+
+function dataType(db: DdlContext, field: FieldType): string {
+  const length = fieldLength(field);
+  switch (field.datatype) {
+    case 'i':
+      return bySize(integers, length);
+    case 'ai':
+      return bySize(serials, length);
+    case 'f':
+      return length < 8 ? 'real' : 'double precision';
+    case 'd':
+      return `decimal(${length},${fieldScale(field)})`;
+    case 'vc':
+      return length ? `varchar(${length})` : 'text';
+    case 'c':
+      return `char(${length || 1})`;
+    case 'id':
+      return length === 36 ? 'uuid' : `char(${length})`;
+  }
+  return db.dialect.types[field.datatype!]![0]!;
+}
+
+/** The columns of a primary key never hold nulls, whatever else is said of them. */
+const isRequired = (field: FieldJson): boolean => Boolean(field.notn || field.pk);
+
+function createTable(db: DdlContext, table: TableJson): SqlCommand[] {
+  const name = quote(db, table.name);
+  const lines = table.fields.map((field) => ddl.fieldDefinition(db, field));
+  const key = table.fields.filter(({ pk }) => pk).map((field) => field.name);
+  if (key.length) lines.push(`primary key (${quoteAll(db, key).join(', ')})`);
+  return commands(
+    `create table ${name} (\n  ${lines.join(',\n  ')}\n)`,
+    ...(db.dbnamePrefix ? [`alter table ${name} owner to ${quote(db, db.dbnamePrefix)}`] : []),
+  );
+}
+
+/** The key's present name is only known in the database. */
+function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson): SqlCommand[] {
+  const table = quote(db, was.name);
+  const text = db.dialect.textLiteral(table);
+  const key = fields.filter(({ pk }) => pk).map(({ name }) => name);
+  const released = was.fields.filter(
+    ({ name, pk }) => pk && fields.some((field) => field.name === name && !isRequired(field)),
+  );
+  return commands(
+    [
+      'DO $$',
+      'DECLARE pkname TEXT;',
+      'BEGIN',
+      ` pkname := (SELECT conname FROM pg_constraint WHERE conrelid = ${text}::regclass AND contype = 'p');`,
+      ' IF pkname IS NOT NULL THEN',
+      `  EXECUTE 'ALTER TABLE ' || ${text} || ' DROP CONSTRAINT ' || quote_ident(pkname);`,
+      ' END IF;',
+      ...(key.length ? [` ALTER TABLE ${table} ADD PRIMARY KEY (${quoteAll(db, key).join(',')});`] : []),
+      'END $$',
+    ].join('\n'),
+    ...released.map(({ name }) => `alter table ${table} alter ${quote(db, name)} drop not null`),
+  );
+}
+
+// ---- Fields ----
+
+const sequenceOf = (db: DdlContext, table: TableJson, field: FieldJson): string => {
+  const name = `${stored(db, table.name)}_${stored(db, field.name)}_seq`;
+  return /^[a-z_]\w*$/.test(name) && name === name.toLowerCase() ? name : `"${name.replaceAll('"', '""')}"`;
+};
+
+/** A field in terms of another datatype. */
+function converted(name: string, from: FieldJson, to: FieldJson): string {
+  const [source, target] = [classDT(from.datatype), classDT(to.datatype)];
+  if (source === 'b') return `case ${name} when true then '1' when false then '0' end`;
+  if (source === 'dt' && target === 'n') return `extract(epoch from ${name})`;
+  if (source === 'n' && to.datatype === 'dt') return `to_timestamp( ${name})`;
+  return name;
+}
+
+function changeType(db: DdlContext, table: TableJson, field: FieldJson, was: FieldJson): string[] {
+  const name = quote(db, field.name);
+  const alter = `alter table ${quote(db, table.name)} alter ${name}`;
+  const sequence = sequenceOf(db, table, field);
+  const isOther = field.datatype !== was.datatype;
+  const counterType = bySize(integers, fieldLength(field));
+
+  if (field.datatype === 'ai' && isOther) {
+    return [
+      ...(was.datatype === 'i' ? [] : [`${alter} set data type ${counterType}`]),
+      `create sequence ${sequence}`,
+      `select setval('${sequence}', (select max(${name}) from ${quote(db, table.name)}))`,
+      `${alter} set default nextval('${sequence}')`,
+    ];
+  }
+  const type = dataType(db, field);
+  if (field.datatype === 'ai') {
+    if (type === dataType(db, was)) return [];
+    return [
+      `${alter} set data type ${counterType}`,
+      `alter sequence if exists ${sequence} as ${counterType}`,
+    ];
+  }
+  const oldDefault = fieldDefault(db, was);
+  return [
+    ...(isOther && oldDefault !== undefined && oldDefault !== fieldDefault(db, field)
+      ? [`${alter} drop default`]
+      : []),
+    `${alter} set data type ${type}${isOther ? ` using cast(${converted(name, was, field)} as ${type})` : ''}`,
+    ...(was.datatype === 'ai' ? [`${alter} drop default`, `drop sequence if exists ${sequence}`] : []),
+  ];
+}
+
+function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: FieldJson): SqlCommand[] {
+  const [owner, name] = [quote(db, table.name), quote(db, field.name)];
+  const alter = `alter table ${owner} alter ${name}`;
+  const list: SqlCommand[] = [];
+  if (isRenamed(db, field.name, was.name)) {
+    list.push(...commands(`alter table ${owner} rename column ${quote(db, was.name)} to ${name}`));
+  }
+  const isOther = field.datatype !== was.datatype;
+  if (isOther || fieldLength(field) !== fieldLength(was) || fieldScale(field) !== fieldScale(was)) {
+    list.push(...commands(...changeType(db, table, field, was)));
+  }
+  const value = fieldDefault(db, field);
+  if (value !== fieldDefault(db, was) && !(field.datatype === 'ai' && isOther)) {
+    list.push(...commands(`${alter} ${value === undefined ? 'drop default' : `set default ${value}`}`));
+  }
+  if (isRequired(field) && !isRequired(was)) {
+    list.push(...fillNulls(db, table, field), ...commands(`${alter} set not null`));
+  }
+  // A field that leaves the primary key stays required until the key is gone.
+  if (!isRequired(field) && isRequired(was) && !was.pk) list.push(...commands(`${alter} drop not null`));
+  return list;
+}
+
+export const ddl: Ddl = {
+  ...standardDdl,
+  dataType,
+  createTable,
+  changePrimaryKey,
+  modifyField,
+
+  /** The names of foreign keys begin with the table's. */
+  renameTable(db, table, was) {
+    if (!isRenamed(db, table.name, was.name)) return [];
+    const name = quote(db, table.name);
+    return commands(
+      `alter table ${quote(db, was.name)} rename to ${name}`,
+      ...(was.fks ?? []).map(
+        (key) =>
+          `alter table ${name} rename constraint ${quote(db, foreignKeyName(was, key))} to ${quote(db, foreignKeyName(table, key))}`,
+      ),
+    );
+  },
+  addField(db, table, field) {
+    return standardDdl.addField.call(this, db, table, field.pk ? { ...field, notn: true } : field);
+  },
+  modifyForeignKey(db, table, _oldTable, key, was) {
+    const [name, old] = [foreignKeyName(table, key), foreignKeyName(table, was)];
+    if (!isRenamed(db, name, old)) return [];
+    return commands(
+      `alter table ${quote(db, table.name)} rename constraint ${quote(db, old)} to ${quote(db, name)}`,
+    );
+  },
+  modifyIndex(db, table, index, was) {
+    if (Boolean(index.un) !== Boolean(was.un) || index.fields.join() !== was.fields.join()) {
+      return [...this.dropIndex(db, table, was), ...this.createIndex(db, table, index)];
+    }
+    if (!isRenamed(db, index.name, was.name)) return [];
+    return commands(`alter index ${quote(db, was.name)} rename to ${quote(db, index.name)}`);
+  },
+  dropIndex: (db, _table, index) => commands(`drop index if exists ${quote(db, index.name)}`),
+};

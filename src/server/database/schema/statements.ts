@@ -1,0 +1,131 @@
+import { classDT } from '../model/datatypes.ts';
+import type { Ddl, DdlContext } from '../model/dialect.ts';
+import type { FieldJson, ForeignKeyAction, ForeignKeyJson, SqlCommand, TableJson } from '../model/schema.ts';
+import { quote } from '../sql/names.ts';
+import { fieldDefault, toSql } from '../sql/values.ts';
+
+/** Statements that change a schema, as most databases write them. */
+
+export const commands = (...texts: string[]): SqlCommand[] => texts.map((sql) => ({ sql }));
+
+export const quoteAll = (db: DdlContext, names: readonly string[]): string[] =>
+  names.map((name) => quote(db, name));
+
+/** The names of a table's fields by their ids, in the order of the ids. */
+export const fieldNames = (table: TableJson, ids: readonly string[], owner: string): string[] =>
+  ids.map((id) => {
+    const field = table.fields.find((each) => each.id === id);
+    if (!field)
+      throw new Error(`${owner} of table ${table.name} names a field with id ${id}, which the table lacks`);
+    return field.name;
+  });
+
+export const foreignKeyName = (table: TableJson, key: ForeignKeyJson): string => `${table.name}_${key.name}`;
+
+const actions: Record<ForeignKeyAction, string> = {
+  r: 'restrict',
+  c: 'cascade',
+  d: 'set default',
+  n: 'no action',
+  l: 'set null',
+};
+
+const clause = (event: string, code: ForeignKeyAction | undefined): string =>
+  code && Object.hasOwn(actions, code) ? ` on ${event} ${actions[code]}` : '';
+
+/** "foreign key (...) references ..." with what happens on update and delete. */
+export function foreignKeyClause(db: DdlContext, table: TableJson, key: ForeignKeyJson): string {
+  const own = quoteAll(db, fieldNames(table, Object.keys(key.refs), `Foreign key ${key.name}`));
+  const theirs = quoteAll(db, Object.values(key.refs));
+  return (
+    `foreign key (${own.join(',')}) references ${quote(db, key.t)} (${theirs.join(',')})` +
+    clause('update', key.ur) +
+    clause('delete', key.dr)
+  );
+}
+
+const epoch: Record<string, string> = {
+  da: '1970-01-01',
+  ti: '00:00:00',
+  dt: '1970-01-01T00:00:00.000Z',
+};
+
+/** What stands in a required field of rows that had nothing there: its default, or else an empty value of its type. */
+export function filler(db: DdlContext, field: FieldJson): string {
+  const { datatype } = field;
+  const value = fieldDefault(db, field);
+  if (value !== undefined) return value;
+  switch (classDT(datatype)) {
+    case 'n':
+      return '0';
+    case 'b':
+      return toSql(db, false, 'b');
+    case 'dt':
+      return db.dialect.textLiteral(epoch[datatype]!);
+    case 'j':
+      return db.dialect.textLiteral('null');
+  }
+  const isGuid = datatype === 'id' && Number(field.maxlen ?? 36) === 36;
+  return db.dialect.textLiteral(isGuid ? '00000000-0000-0000-0000-000000000000' : '');
+}
+
+/** Fills the nulls of a field that becomes required. */
+export const fillNulls = (db: DdlContext, table: TableJson, field: FieldJson): SqlCommand[] => {
+  const name = quote(db, field.name);
+  return commands(`update ${quote(db, table.name)} set ${name} = ${filler(db, field)} where ${name} is null`);
+};
+
+/** A driver adds what is missing here and replaces what it does otherwise. */
+export const standardDdl: Omit<
+  Ddl,
+  'createTable' | 'modifyField' | 'modifyForeignKey' | 'modifyIndex' | 'dataType'
+> &
+  ThisType<Ddl> = {
+  dropTable: (db, table) => commands(`drop table ${quote(db, table.name)}`),
+  renameTable: (db, table, was) =>
+    commands(`alter table ${quote(db, was.name)} rename to ${quote(db, table.name)}`),
+  changePrimaryKey: () => [],
+
+  addField(db, table, field) {
+    const add = (definition: FieldJson): SqlCommand[] =>
+      commands(`alter table ${quote(db, table.name)} add ${this.fieldDefinition(db, definition)}`);
+    if (!field.notn || fieldDefault(db, field) !== undefined) return add(field);
+    // The rows that are there have no value yet: the field comes empty, is filled, and then becomes required.
+    const empty = { ...field, notn: false };
+    const change = this.modifyField(db, table, field, empty);
+    return change === 'rebuild' ? change : [...add(empty), ...change];
+  },
+  dropField: (db, table, field) =>
+    commands(`alter table ${quote(db, table.name)} drop column ${quote(db, field.name)}`),
+
+  createForeignKey: (db, table, key) =>
+    commands(
+      `alter table ${quote(db, table.name)} add constraint ${quote(db, foreignKeyName(table, key))} ` +
+        foreignKeyClause(db, table, key),
+    ),
+  dropForeignKey: (db, table, key) =>
+    commands(`alter table ${quote(db, table.name)} drop constraint ${quote(db, foreignKeyName(table, key))}`),
+
+  createIndex(db, table, index) {
+    const fields = quoteAll(db, fieldNames(table, index.fields, `Index ${index.name}`));
+    const kind = index.un ? 'unique index' : 'index';
+    return commands(
+      `create ${kind} ${quote(db, index.name)} on ${quote(db, table.name)} (${fields.join(', ')})`,
+    );
+  },
+  dropIndex: (db, _table, index) => commands(`drop index ${quote(db, index.name)}`),
+
+  fieldDefinition(db, field) {
+    const value = fieldDefault(db, field);
+    return (
+      `${quote(db, field.name)} ${this.dataType(db, field)}` +
+      (field.notn ? ' not null' : '') +
+      (value === undefined ? '' : ` default ${value}`)
+    );
+  },
+
+  storeSchema: (_db, schema) => [
+    ...commands('create table if not exists z_schema (schema text)', 'delete from z_schema'),
+    { sql: 'insert into z_schema values (?)', params: [JSON.stringify(schema)] },
+  ],
+};

@@ -41,9 +41,11 @@ export interface Patience {
   ending: number;
   /** Between two looks for abandoned sessions. */
   sweep: number;
+  /** Between two questions to the process; the third in a row without an answer ends it. */
+  watch: number;
 }
 
-export const patience: Patience = { answer: 30_000, ending: 2000, sweep: 5000 };
+export const patience: Patience = { answer: 30_000, ending: 2000, sweep: 5000, watch: 10_000 };
 
 const statusEvery = 60_000;
 
@@ -81,6 +83,7 @@ export class App {
     this.#life = new AppLife({
       script: places.script,
       database,
+      watchEvery: times.watch,
       greeting: (): InitApp => ({
         type: 'initApp',
         sender: 'master',
@@ -118,6 +121,7 @@ export class App {
 
   /** Starts the present build in place of the running one; the browsers start afresh. */
   async update(): Promise<void> {
+    this.#life.close();
     await this.#endSessions();
     await this.#life.end();
     await this.#life.again();

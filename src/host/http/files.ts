@@ -12,6 +12,13 @@ import { mediaOf } from './media-types.ts';
 /** Larger files are read from the disk each time and sent as they are. */
 const keptBytes = 8 * 1024 * 1024;
 
+export interface Found {
+  file: string;
+  stats: Stats;
+  /** The first part of its place below the root; the file's own name when it lies there. */
+  folder: string;
+}
+
 type Encoding = 'br' | 'gzip' | 'identity';
 
 interface Kept {
@@ -38,10 +45,10 @@ export class Files {
   }
 
   /**
-   * The real place of a file named by an address, undefined when it is none of this folder. Links and other spellings
-   * of a name are resolved first, so that a refused folder can't be reached by another name.
+   * The file that an address names, if there is one. Links and other spellings of a name are resolved first, so that
+   * its folder is told by its true name.
    */
-  async find(address: string, refused?: string): Promise<string | undefined> {
+  async find(address: string): Promise<Found | undefined> {
     let name: string;
     try {
       name = decodeURIComponent(address);
@@ -52,34 +59,27 @@ export class Files {
     try {
       const root = await fs.realpath(this.#root);
       const file = await fs.realpath(path.join(root, name));
-      const below = path.relative(root, file).split(path.sep);
-      if (below[0] === '..' || path.isAbsolute(below[0]!) || below[0]!.toLowerCase() === refused)
-        return undefined;
-      return file;
+      const place = path.relative(root, file);
+      if (place.startsWith('..') || path.isAbsolute(place)) return undefined;
+      const stats = await fs.stat(file);
+      return stats.isFile() ? { file, stats, folder: place.split(path.sep)[0]!.toLowerCase() } : undefined;
     } catch (error) {
       if (['ENOENT', 'ENOTDIR', 'ENAMETOOLONG'].includes(codeOf(error) ?? '')) return undefined;
       throw error;
     }
   }
 
-  /** Answers with the file; false when there is none. */
-  async send(request: IncomingMessage, response: ServerResponse, file: string): Promise<boolean> {
-    const stats = await fs.stat(file);
-    if (!stats.isFile()) return false;
-    const media = mediaOf(file);
+  async send(request: IncomingMessage, response: ServerResponse, found: Found): Promise<void> {
+    const media = mediaOf(found.file);
     response.setHeader('Content-Type', media.type);
-    if (this.#keep && media.text && stats.size <= keptBytes)
-      await this.#sendKept(request, response, file, stats);
-    else await sendStream(request, response, file, stats);
-    return true;
+    if (this.#keep && media.text && found.stats.size <= keptBytes) {
+      await this.#sendKept(request, response, found);
+    } else {
+      await sendStream(request, response, found);
+    }
   }
 
-  async #sendKept(
-    request: IncomingMessage,
-    response: ServerResponse,
-    file: string,
-    stats: Stats,
-  ): Promise<void> {
+  async #sendKept(request: IncomingMessage, response: ServerResponse, { file, stats }: Found): Promise<void> {
     const stamp = `${stats.mtimeMs}-${stats.size}`;
     let kept = this.#kept.get(file);
     if (kept?.stamp !== stamp) {
@@ -107,9 +107,9 @@ export class Files {
 async function sendStream(
   request: IncomingMessage,
   response: ServerResponse,
-  file: string,
-  { size, mtimeMs }: Stats,
+  { file, stats }: Found,
 ): Promise<void> {
+  const { size, mtimeMs } = stats;
   response.setHeader('Accept-Ranges', 'bytes');
   if (isUnchanged(request, response, `"${size.toString(36)}-${Math.floor(mtimeMs).toString(36)}"`)) return;
   let start = 0;

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import path from 'node:path';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
 import type { App } from '../app.ts';
 import { textOf } from '../failure.ts';
@@ -33,6 +34,8 @@ export class Site {
   readonly #app: App;
   readonly #settings: Settings;
   readonly #client: Files;
+  /** Beside the client's folder: the classes that a page with both sides loads. */
+  readonly #shipped: Files;
   readonly #public: Files;
   readonly #uploads: UploadPlace;
   readonly #home: string;
@@ -42,6 +45,7 @@ export class Site {
     this.#app = app;
     this.#settings = settings;
     this.#client = new Files(www, true);
+    this.#shipped = new Files(path.dirname(www), true);
     this.#public = new Files(`${app.folder}/files`, false);
     this.#uploads = { folder: `${app.folder}/files`, url: `${publicUrl}/${app.name}/files` };
     this.#home = `/${app.name}/`;
@@ -95,10 +99,8 @@ export class Site {
     if (!(await this.#app.ready(startPatience))) {
       response.setHeader('Retry-After', '10').statusCode = 503;
       const page = await this.#client.find(updatingPage);
-      if (!page || !(await this.#client.send(request, response, page))) {
-        say(response, 503, 'The app is starting. Please try again in a moment.');
-      }
-      return;
+      if (!page) throw new Refusal(503, 'The app is starting. Please try again in a moment.');
+      return this.#client.send(request, response, page);
     }
     const { sid, ctoken, ...others } = query;
     let session: HostSession | undefined;
@@ -192,25 +194,22 @@ export class Site {
     return this.#settings.webApi.find((known) => known.split('.').at(-1) === resource);
   }
 
-  /** The client's folder lies beside those that it names with "../", so both spellings lead to the same files. */
   async #sendFile({ request, response }: Visit, name: string): Promise<void> {
-    if (request.method !== 'GET' && request.method !== 'HEAD')
+    if (request.method !== 'GET' && request.method !== 'HEAD') {
       throw new Refusal(405, 'Files can only be read.');
-    const ofApp = name.startsWith('files/');
-    const files = ofApp ? this.#public : this.#client;
-    const file = await files.find(
-      name.replace(ofApp ? 'files/' : /^client\//, ''),
-      ofApp ? 'private' : undefined,
-    );
-    // Names with a hash of their content never change it.
-    const lasting = !ofApp && /[.-][0-9A-Z]{8}\.\w+$/.test(name);
-    response.setHeader('Cache-Control', lasting ? 'max-age=31536000, immutable' : 'no-cache');
-    if (ofApp && runsScripts(name)) {
-      response.appendHeader('Content-Security-Policy', 'sandbox');
-      if (name.startsWith('files/uploaded/')) response.setHeader('Content-Disposition', 'attachment');
     }
-    if (!file || !(await files.send(request, response, file)))
-      throw new Refusal(404, 'There is nothing here.');
+    const ofApp = name.startsWith('files/');
+    const files = ofApp ? this.#public : name.startsWith('server/') ? this.#shipped : this.#client;
+    const found = await files.find(name.replace(/^(files|client)\//, ''));
+    if (!found || (ofApp && found.folder === 'private')) throw new Refusal(404, 'There is nothing here.');
+    // Names with a hash of their content never change it.
+    const lasting = !ofApp && /[.-][0-9A-Z]{8}\.\w+$/.test(found.file);
+    response.setHeader('Cache-Control', lasting ? 'max-age=31536000, immutable' : 'no-cache');
+    if (ofApp && runsScripts(found.file)) {
+      response.appendHeader('Content-Security-Policy', 'sandbox');
+      if (found.folder === 'uploaded') response.setHeader('Content-Disposition', 'attachment');
+    }
+    await files.send(request, response, found);
   }
 
   #setCommonHeaders({ headers }: IncomingMessage, response: ServerResponse): void {

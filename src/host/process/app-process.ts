@@ -2,8 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process';
 import type { FromApp, ToApp } from '../../shared/wire/parent-message.ts';
 import { log } from '../log.ts';
 
-const watchEvery = 10_000;
-/** So many questions in a row without an answer, 30 seconds, and the process counts as stuck. */
+/** So many questions in a row without an answer, and the process counts as stuck. */
 const patience = 3;
 const endWithin = 3000;
 
@@ -15,7 +14,12 @@ export class AppProcess {
   readonly ended: Promise<string>;
   #unanswered = 0;
 
-  constructor(script: string, environment: Record<string, string>, receive: (message: FromApp) => void) {
+  constructor(
+    script: string,
+    environment: Record<string, string>,
+    watchEvery: number,
+    receive: (message: FromApp) => void,
+  ) {
     // A group of its own: Ctrl-C reaches the host alone, which then ends its processes in good order.
     this.#child = fork(script, [], {
       detached: true,
@@ -38,8 +42,9 @@ export class AppProcess {
     void this.ended.then(() => clearInterval(this.#watchdog));
   }
 
-  get pid(): number | undefined {
-    return this.#child.pid;
+  get runs(): boolean {
+    const { pid, exitCode, signalCode } = this.#child;
+    return pid !== undefined && exitCode === null && signalCode === null;
   }
 
   send(message: ToApp): void {
@@ -62,7 +67,7 @@ export class AppProcess {
 
   #watch(): void {
     if (this.#unanswered >= patience) {
-      log('ERROR', 'The app process does not answer', { pid: this.pid });
+      log('ERROR', 'The app process does not answer', { pid: this.#child.pid });
       this.kill();
       return;
     }

@@ -14,6 +14,8 @@ const longEnough = 60_000;
 interface Owner {
   readonly script: string;
   readonly database: Database;
+  /** Milliseconds between two questions whether the process is alive. */
+  readonly watchEvery: number;
   greeting(): InitApp;
   receive(message: FromApp): void;
   /** The process is gone, and with it all sessions. */
@@ -57,9 +59,9 @@ export class AppLife {
 
   /** Starts the process; it serves when the build is installed. */
   async start(): Promise<void> {
-    const { script, database } = this.#owner;
+    const { script, database, watchEvery } = this.#owner;
     this.#startedAt = Date.now();
-    const process = new AppProcess(script, database.environment, (message) => {
+    const process = new AppProcess(script, database.environment, watchEvery, (message) => {
       if (process !== this.#process) return;
       if (message.type === 'instres') this.#onInstalled?.('err' in message.cnt ? message.cnt.err : undefined);
       else this.#owner.receive(message);
@@ -70,6 +72,7 @@ export class AppLife {
     process.send({ type: 'conDB', username: database.username, constring: database.address });
     try {
       await this.#install(process);
+      if (!process.runs) throw new StartFailure('The app process ended at once.');
     } catch (error) {
       this.#process = undefined;
       await process.end();
@@ -82,15 +85,19 @@ export class AppLife {
   /** Ends the process, whose sessions have ended before; nothing starts it again. */
   async end(): Promise<void> {
     const process = this.#process;
-    this.#serving = false;
     this.#process = undefined;
     await process?.end();
   }
 
-  /** From now on nobody needs to wait for the app. */
+  /** Lets nobody in any more; whoever comes waits for the next process. */
+  close(): void {
+    this.#serving = false;
+  }
+
+  /** There will be no next process: nobody needs to wait for it. */
   stop(): void {
     this.#stopped = true;
-    this.#serving = false;
+    this.close();
     for (const resume of this.#waiting.splice(0)) resume();
   }
 
@@ -128,6 +135,7 @@ export class AppLife {
         log('INFO', 'The app runs again');
         return;
       } catch (error) {
+        if (this.#stopped) return;
         log('ERROR', 'The app does not start again', { error: textOf(error) });
       }
     }

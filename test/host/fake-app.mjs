@@ -1,0 +1,71 @@
+// Stands in for an app process: it speaks the same messages, and does by word of its events what a test needs.
+const sessions = new Set();
+let app;
+let databases = 0;
+
+const send = (message) => process.send(message);
+const show = (sid, content, cidr = null) =>
+  send({ type: 'pr', sid, cidr, cide: cidr === null ? null : true, content: [content] });
+
+const words = {
+  defineStyle: () => {},
+  echo: ({ sid, cid }, content) => show(sid, { id: 'echo', cnt: content }, cid),
+  tellAll: ({ sid }, content) => show(sid, { id: 'all', cnt: content }),
+  send: (_message, content) => send(content),
+  crash: () => process.exit(3),
+  hang: () => {
+    for (;;);
+  },
+};
+
+const receivers = {
+  initApp: (message) => (app = message),
+  conDB: (message) => (app.database = message),
+  wdreq: () => send({ type: 'wdres' }),
+  gst: () => send({ type: 'gstr', cnt: { sessions: [...sessions] } }),
+  inst: () => send({ type: 'cdb', dbname: `Install${++databases}` }),
+  cdbres: ({ err }) => {
+    const failed = process.env.FAKE_INSTALL_ERROR ?? err;
+    send({ type: 'instres', cnt: failed ? { err: failed } : { appinfo: {} } });
+  },
+  dcas: ({ sid }) => sessions.delete(sid),
+  terminate: () => {
+    for (const sid of sessions) setTimeout(() => send({ type: 'delses', sid }), 20);
+  },
+  appmsg(message) {
+    const { sid, cid, content = [], request, cookies, master } = message;
+    sessions.add(sid);
+    if (request?.query?.mode === 'rest' || request?.class) {
+      if (request.query.silent) return;
+      const { query, files, body, method } = request;
+      const answer = { sid, query, files, body, method, cookies, class: request.class, url: request.url };
+      send({
+        type: 'rest',
+        sid,
+        code: Number(query.code ?? 200),
+        text: answer,
+        options: { headers: { 'X-App': '1' } },
+      });
+      return;
+    }
+    for (const event of content) {
+      if (event.id === 'onStart')
+        show(sid, { id: 'started', cnt: { sid, cid, master, cookies, request, event, app } }, cid);
+      else if (event.id in words) words[event.id](message, event.content);
+      else show(sid, { id: 'event', cnt: event }, cid);
+    }
+  },
+  sync({ sid, cnt, request }) {
+    sessions.add(sid.sidsrv);
+    if (cnt.id === 'disconnect') sessions.delete(sid.sidsrv);
+    else
+      send({ type: 'sync', sid: { sidsrv: sid.sidsrv }, cnt: { id: 'got', params: { cnt, sid, request } } });
+  },
+};
+
+// What else the host sends goes to every session, so that a test can see it.
+process.on('message', (message) => {
+  if (receivers[message.type]) receivers[message.type](message);
+  else for (const sid of sessions) show(sid, { id: 'received', cnt: message });
+});
+process.on('disconnect', () => process.exit());

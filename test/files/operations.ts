@@ -10,7 +10,7 @@ import type { FS } from '../../src/server/fs/fs.ts';
  */
 export interface Case {
   name: string;
-  run(fs: FS, home: Directory): Waiting<unknown>;
+  run: (fs: FS, home: Directory) => Waiting<unknown>;
   gives: unknown;
   /** File systems that answer otherwise, on purpose. */
   but?: Partial<Record<Place, unknown>>;
@@ -68,16 +68,7 @@ export const cases: Case[] = [
       yield* file.close();
       return [...read, yield* failure(file.read(-1))];
     },
-    gives: [
-      [0, 9],
-      [10, 19],
-      [20, 24],
-      'end',
-      [3, 4],
-      [5, 24],
-      'end',
-      'Length must be greater than 0',
-    ],
+    gives: [[0, 9], [10, 19], [20, 24], 'end', [3, 4], [5, 24], 'end', 'Length must be greater than 0'],
   },
   {
     name: 'lines come one by one until somebody has enough',
@@ -205,6 +196,7 @@ export const cases: Case[] = [
   },
   {
     name: 'no path leads out of its root',
+    // oxlint-disable-next-line require-yield -- like the other cases
     *run(fs) {
       const paths = ['../x', 'a/../../x', '/../x', 'a\0b', '..\\x'];
       return paths.map((path) => {

@@ -68,7 +68,7 @@ export class Url {
   }
 
   /** Sends a file as a part of a multipart form. */
-  *upload(file: File | undefined, options: HttpRequestOptions = {}): Waiting<HttpResponse> {
+  *upload(file: File | undefined, options?: HttpRequestOptions): Waiting<HttpResponse> {
     if (!file) return { error: new Error('file missing') };
     let size: number;
     try {
@@ -80,9 +80,9 @@ export class Url {
       ...options,
       _file: file,
       _fileSize: size,
-      _fileName: options.fileName || lastSegment(file.path),
-      _nameField: options.nameField || 'file',
-      _fileContentType: options.fileContentType || 'application/octet-stream',
+      _fileName: options?.fileName || lastSegment(file.path),
+      _nameField: options?.nameField || 'file',
+      _fileContentType: options?.fileContentType || 'application/octet-stream',
     });
   }
 

@@ -40,7 +40,7 @@ function decoderOf(label: string): TextDecoder {
   }
 }
 
-export function encodeText(text: string, encoding?: string | null): Uint8Array {
+export function encodeText(text: string, encoding?: string | null): Uint8Array<ArrayBuffer> {
   const known = encodingOf(encoding);
   if (!known) throw new Error(`Text cannot be written in the encoding ${encoding}`);
   if (known === 'characters') return charactersToBytes(text);
@@ -77,17 +77,17 @@ export function joinBytes(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer
 
 /**
  * What a write stores: a text whole, in the file's encoding, which becomes UTF-8 when it has none; of a byte buffer the
- * asked part.
+ * asked part; of anything else its JSON text.
  */
 export function bytesToWrite(
   file: { encoding?: string | null },
-  data: string | ByteBuffer,
+  data: unknown,
   offset?: number | null,
   size?: number | null,
 ): Uint8Array<ArrayBuffer> {
-  if (typeof data === 'string') {
+  if (!isBytes(data)) {
     file.encoding ||= 'utf-8';
-    return encodeText(data, file.encoding) as Uint8Array<ArrayBuffer>;
+    return encodeText(typeof data === 'string' ? data : JSON.stringify(data), file.encoding);
   }
   const from = Math.max(offset ?? 0, 0);
   return asBytes(data).subarray(from, size == null ? undefined : from + size);

@@ -93,10 +93,9 @@ export function diskStorage(driver: NodeDriver): FileOperations {
     async write(file, data, offset, size, position) {
       const { writer } = stateOf(file);
       if (!writer) throw new Error('File not open for write');
-      const content = data == null || typeof data === 'string' || isBytes(data) ? data : JSON.stringify(data);
-      if (content == null || content === '') throw new Error('No data to write');
-      const isPlaced = typeof content !== 'string' && position != null && position >= 0;
-      await writer.write(bytesToWrite(file, content, offset, size), isPlaced ? position : undefined);
+      if (data == null || data === '') throw new Error('No data to write');
+      const isPlaced = isBytes(data) && position != null && position >= 0;
+      await writer.write(bytesToWrite(file, data, offset, size), isPlaced ? position : undefined);
     },
 
     async copyFile(file, newFile) {

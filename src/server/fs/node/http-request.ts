@@ -4,7 +4,7 @@ import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { createUnzip } from 'node:zlib';
+import { constants, createUnzip } from 'node:zlib';
 import type { HttpRequestOptions, HttpResponse, UrlRef } from '../../../shared/files/contract.ts';
 import {
   encodeFields,
@@ -163,7 +163,8 @@ async function received(
     }
   };
   const isPacked = options.gzip !== false && /^(x-)?gzip$|^deflate$/i.test(headers['content-encoding'] ?? '');
-  const unpacked = isPacked ? createUnzip() : new PassThrough();
+  // An answer without content may call itself packed; one that was cut short has failed before it gets here.
+  const unpacked = isPacked ? createUnzip({ finishFlush: constants.Z_SYNC_FLUSH }) : new PassThrough();
 
   if (target && status === 200) {
     await replaceFile(target, (beside) =>

@@ -415,9 +415,11 @@ export const queries: QueryCase[] = [
       type: 'd',
       table: 'Partecipanti',
       alias: 'P',
-      where: [list(f('Nome', 'P'), op('like'), value('BRU%')), { expr: 'is null', p: [f('ID')] }],
+      where: [list(f('Nome', 'P'), op('like'), value('BRU%')), { expr: 'is not null', p: [f('ID')] }],
     },
-    sql: { postgres: ['delete from Partecipanti P', 'where', "   P.Nome ILIKE 'BRU%'", '  and ID is null'] },
+    sql: {
+      postgres: ['delete from Partecipanti P', 'where', "   P.Nome ILIKE 'BRU%'", '  and ID is not null'],
+    },
   },
   {
     what: 'a statement of pieces',

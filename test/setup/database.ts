@@ -26,7 +26,8 @@ export function useDatabase(): TestDatabase {
   };
   beforeAll(() => run(`create database ${name}`));
   afterAll(async () => {
-    await endPools();
+    // A test that failed inside a transaction still holds its connection.
+    await Promise.race([endPools(), new Promise((resolve) => setTimeout(resolve, 500))]);
     await run(`drop database ${name} with (force)`);
   });
   return {

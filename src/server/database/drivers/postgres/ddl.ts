@@ -96,35 +96,35 @@ function converted(name: string, from: FieldJson, to: FieldJson): string {
 }
 
 function changeType(db: DdlContext, table: TableJson, field: FieldJson, was: FieldJson): string[] {
-  const name = quote(db, field.name);
-  const alter = `alter table ${quote(db, table.name)} alter ${name}`;
+  const [owner, name] = [quote(db, table.name), quote(db, field.name)];
+  const alter = `alter table ${owner} alter ${name}`;
   const sequence = sequenceOf(db, table, field);
   const isOther = field.datatype !== was.datatype;
-  const counterType = bySize(integers, fieldLength(field));
-
-  if (field.datatype === 'ai' && isOther) {
-    return [
-      ...(was.datatype === 'i' ? [] : [`${alter} set data type ${counterType}`]),
-      `create sequence ${sequence}`,
-      `select setval('${sequence}', (select max(${name}) from ${quote(db, table.name)}))`,
-      `${alter} set default nextval('${sequence}')`,
-    ];
-  }
-  const type = dataType(db, field);
-  if (field.datatype === 'ai') {
-    if (type === dataType(db, was)) return [];
-    return [
-      `${alter} set data type ${counterType}`,
-      `alter sequence if exists ${sequence} as ${counterType}`,
-    ];
-  }
   const oldDefault = fieldDefault(db, was);
-  return [
+  const setType = (type: string): string[] => [
+    // A default that does not fit the new type would hold up the change.
     ...(isOther && oldDefault !== undefined && oldDefault !== fieldDefault(db, field)
       ? [`${alter} drop default`]
       : []),
     `${alter} set data type ${type}${isOther ? ` using cast(${converted(name, was, field)} as ${type})` : ''}`,
-    ...(was.datatype === 'ai' ? [`${alter} drop default`, `drop sequence if exists ${sequence}`] : []),
+  ];
+
+  if (field.datatype !== 'ai') {
+    return [
+      ...setType(dataType(db, field)),
+      ...(was.datatype === 'ai' ? [`${alter} drop default`, `drop sequence if exists ${sequence}`] : []),
+    ];
+  }
+  const type = bySize(integers, fieldLength(field));
+  if (!isOther) {
+    if (type === bySize(integers, fieldLength(was))) return [];
+    return [...setType(type), `alter sequence if exists ${sequence} as ${type}`];
+  }
+  return [
+    ...(was.datatype === 'i' ? [] : setType(type)),
+    `create sequence ${sequence}`,
+    `select setval('${sequence}', (select max(${name}) from ${owner}))`,
+    `${alter} set default nextval('${sequence}')`,
   ];
 }
 

@@ -5,7 +5,7 @@ import { markKind } from '../core/kind.ts';
 import { App, publish } from '../core/namespace.ts';
 import { close, closeQuietly, open } from './connection/connection.ts';
 import { Single } from './connection/single.ts';
-import { runStatement } from './connection/statement.ts';
+import { executeSQL, runStatement } from './connection/statement.ts';
 import { begin, end } from './connection/transaction.ts';
 import { closeLogFile, openLogFile, writeLog, type LogRecord } from './log.ts';
 import type { DataMaps, QueryDefinition, QueryResult } from './model/data-maps.ts';
@@ -303,9 +303,8 @@ export class Database implements SqlContext {
   executeSQL(sql: string, readOnly: false, parameters?: readonly unknown[]): Waiting<number | undefined>;
   executeSQL(sql: string, readOnly: boolean, done?: Resumer<any>): Waiting<any>;
   *executeSQL(sql: string, readOnly: boolean, parameters?: readonly unknown[] | Resumer<any>): Waiting<any> {
-    if (typeof parameters === 'function') return run(this.runSQL(sql, readOnly), parameters);
-    const result = yield* runStatement(this, sql, readOnly, parameters ?? []);
-    return readOnly ? result : result.rowsAffected;
+    if (typeof parameters === 'function') return run(executeSQL(this, sql, readOnly, []), parameters);
+    return yield* executeSQL(this, sql, readOnly, parameters ?? []);
   }
   /** A statement's own answer, with the key that it inserted; of statements side by side each has its own. */
   *runSQL(sql: string, readOnly: boolean, parameters?: readonly unknown[]): Waiting<SqlResult> {

@@ -48,3 +48,13 @@ export function* runStatement(
   }
   return result;
 }
+
+export function* executeSQL(
+  db: Database,
+  sql: string,
+  readOnly: boolean,
+  parameters: readonly unknown[],
+): Generator<unknown, SqlResult | number | undefined, any> {
+  const result = yield* runStatement(db, sql, readOnly, parameters);
+  return readOnly ? result : result.rowsAffected;
+}

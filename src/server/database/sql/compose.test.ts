@@ -78,14 +78,16 @@ test('the parameter list continues, and has one value for each mark', () => {
   expect(() => db.createSqlStatement({ custom: [parameter(1)] })).toThrow('no list');
 });
 
-test.each([
+const limits: QueryToken[] = [
   { expr: '1; drop table x' },
   { locVar: -1 },
   { value: 1.5, asPar: true },
   { locVar: null },
   { locVar: [5] },
-])('only whole numbers limit rows: %o', (top) => {
-  const query = { type: 's', select: [field('a')], from: [{ expr: 'T' }] } as const;
-  expect(() => db.createSqlStatement({ ...query, top } as JsonQuery, [])).toThrow('whole number');
-  expect(() => db.createSqlStatement({ ...query, offset: top } as JsonQuery, [])).toThrow('whole number');
+];
+
+test.each(limits)('only whole numbers limit rows: %o', (top) => {
+  const query = { type: 's' as const, select: [field('a')], from: [{ expr: 'T' }] };
+  expect(() => db.createSqlStatement({ ...query, top }, [])).toThrow('whole number');
+  expect(() => db.createSqlStatement({ ...query, offset: top }, [])).toThrow('whole number');
 });

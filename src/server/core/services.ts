@@ -1,4 +1,4 @@
-import type { Resumer } from '../../shared/coroutine.ts';
+import type { Resumer, Waiting } from '../../shared/coroutine.ts';
 import type { DeviceProperties } from '../../shared/wire/device-properties.ts';
 import type { ConnectorReply, SyncEnvelope } from '../../shared/wire/parent-message.ts';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
@@ -177,6 +177,8 @@ export interface ConnectorUser {
 export interface ProcessServices {
   /** Makes the one file system of the process. */
   createFiles(options: Record<string, unknown>): FileSystem | undefined;
+  /** XML text as a record whose one key names the root element; every element below it is a list. */
+  parseXml(text: string): Waiting<Record<string, unknown>>;
   databases: ConnectorUser;
   files: ConnectorUser;
   plugins: ConnectorUser;
@@ -203,6 +205,9 @@ const noConnector: ConnectorUser = { handleResponse() {}, handleDisconnect() {} 
 
 export const processServices: ProcessServices = {
   createFiles: () => undefined,
+  parseXml() {
+    throw new Error('This process has no XML parser');
+  },
   databases: noConnector,
   files: noConnector,
   plugins: noConnector,

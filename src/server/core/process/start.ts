@@ -7,6 +7,7 @@ import { processAppMessage } from '../requests/app-message.ts';
 import { processServices } from '../services.ts';
 import { openSession, type Session } from '../session/session.ts';
 import { reportToRecorder } from '../session/test-mode.ts';
+import '../text/utils.ts';
 import { handleCreateDBResultMsg, handleInstallMsg, handleTestStartMsg, updateDbSchema } from './install.ts';
 import { failureOf, log } from './log.ts';
 import { deleteSession } from './sessions.ts';

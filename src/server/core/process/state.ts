@@ -2,6 +2,7 @@ import type { ParameterChange } from '../../../shared/wire/parent-message.ts';
 import { App } from '../namespace.ts';
 import type { FileSystem } from '../services.ts';
 import type { Session } from '../session/session.ts';
+import type { Translations } from '../text/translate.ts';
 
 /**
  * The process-wide state, one set a process. It lives on `App` itself, since the app's own code, host pages and the
@@ -29,9 +30,7 @@ export interface ProcessState {
   /** The session whose request is being handled; null between requests. */
   session: Session | null;
   databaseList?: string[];
-  /** Language code to texts by resource id; `cache` holds the addresses of files already asked for. */
-  i18m?: Record<string, Record<string, string>>;
-  defaultLangCode?: string;
+  i18m?: Translations;
   acsString?: string;
 }
 

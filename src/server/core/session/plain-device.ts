@@ -3,6 +3,7 @@ import { isOffline } from '../host.ts';
 import { markKind } from '../kind.ts';
 import { state } from '../process/state.ts';
 import type { DeviceObject } from '../services.ts';
+import { langCodeOf } from '../text/translate.ts';
 import type { Session } from './session.ts';
 
 const kept = new Set(['app', 'id', 'timeZone', 'plugin']);
@@ -34,8 +35,12 @@ export class PlainDevice implements DeviceObject {
   /** Takes what a client says about itself; an operation or a link is never replaced. */
   setProp(properties: DeviceProperties): void {
     const { timeZone, language } = properties;
-    if (timeZone) this.app.locale.timeZone = timeZone;
-    if (language && !this.app.langCode) this.app.langCode = String(language).slice(0, 2);
+    const { app } = this;
+    if (timeZone) {
+      app.locale.timeZone = timeZone;
+      app.locale.setLanguage(language);
+    }
+    if (language && !app.langCode) app.langCode = langCodeOf(String(language));
     for (const [name, value] of Object.entries(properties)) {
       if (kept.has(name) || name in PlainDevice.prototype) continue;
       this[name] = value;

@@ -13,6 +13,7 @@ import { state } from '../process/state.ts';
 import { checkCommand, processRequest } from '../requests/events.ts';
 import { makeService } from '../services.ts';
 import type { Analytics, DeviceObject, Feedback, FileSystem, SyncChannel, Trace } from '../services.ts';
+import { loadResourceFile } from '../text/resources.ts';
 import { HeaderList } from '../ui/header-list.ts';
 import { ACS } from '../ui/rules/acs.ts';
 import type { RemElem } from '../ui/rem-elem.ts';
@@ -385,7 +386,7 @@ export class Session implements CommandQueue {
     return style.findStylePropValue(this, name, shorten);
   }
   *loadResourceFile(address: string, langCode: string): Waiting<void> {
-    yield* style.loadResourceFile(address, langCode);
+    yield* loadResourceFile(address, langCode);
   }
   getParameter(name: string): string | undefined {
     return parameters.getParameter(name);

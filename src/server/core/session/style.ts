@@ -1,4 +1,3 @@
-import type { Waiting } from '../../../shared/coroutine.ts';
 import { shorten, transStyleMap } from '../../../shared/wire/short-keys.ts';
 import { firstValue, replaceParameter, unCamelCase } from '../text/style-values.ts';
 import type { Session } from './session.ts';
@@ -28,7 +27,3 @@ export function findStylePropValue(
   if (!Object.hasOwn(style, name)) return short ? shorten(transStyleMap, name) : name;
   return firstValue(withoutBreaks(style[name]), device);
 }
-
-export function* loadResourceFile(_address: string, _langCode: string): Generator<unknown, void, any> {}
-
-export type { Waiting };

@@ -20,7 +20,7 @@ export function getStatementValue(statement: string, device: Device): string | u
   const name = condition.slice(0, equals);
   const match = condition.slice(equals + 1);
   if (name === '$ua') return decodeUA(name, match, value, device);
-  return device[name.slice(1)] === match.trim() ? value.trim() : undefined;
+  return String(device[name.slice(1)]) === match.trim() ? value.trim() : undefined;
 }
 
 /** The value when the device's browser code fits the name: "ie10", "ie" for any version, or a range such as "ie9-11". */
@@ -69,7 +69,9 @@ export function replaceParameter(
 
 /** Replaces a name where it stands alone, with the "$" that may stand before it. */
 export function replaceNoDollarParams(css: string, name: string, res: string): string {
-  return css.replace(new RegExp(`(?:\\$|(?<=[ =";:]))${escaped(name)}(?=[ =";:])`, 'g'), () => res);
+  // The web views of older phones have no look behind.
+  const alone = new RegExp(`([ =";:$])${escaped(name)}(?=[ =";:])`, 'g');
+  return css.replace(alone, (_, before: string) => (before === '$' ? '' : before) + res);
 }
 
 /** Renames the members whose names hold "$" and a theme parameter, in place. */

@@ -23,7 +23,7 @@ import { forgetElement, isObserved, observeElement } from './element/observing.t
 import { excludedProp, sendChanges, sendStyleChanges } from './observe/changes.ts';
 import { intercept, proxyHandler, rawOf, type Change } from './observe/interception.ts';
 import { Observer } from './observe/observer.ts';
-import type { Rule } from './rules/acs.ts';
+import type { Rule } from './rules/parse.ts';
 import type { View } from './view.ts';
 
 /** What stands among the children of an element or a view. */

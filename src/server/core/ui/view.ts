@@ -16,7 +16,7 @@ import { applyRule, release, withRules, type Frozen } from './element/rules.ts';
 import * as tree from './element/tree.ts';
 import { Observer } from './observe/observer.ts';
 import { RemElem, type BoundRow, type Child } from './rem-elem.ts';
-import type { Rule } from './rules/acs.ts';
+import type { Rule } from './rules/parse.ts';
 import { buildView } from './view/build.ts';
 import { designOf, type Design } from './view/design.ts';
 
@@ -316,10 +316,10 @@ export class View {
   }
   /** Sets the values that the rule sheets have for this view, then those of its elements. */
   applyRules(): void {
-    for (const [name, rule] of Object.entries(this.acsRules ?? {})) {
+    for (const rule of Object.values(this.acsRules ?? {})) {
       let holder: object = this;
       for (const step of rule.element) holder = (bagOf(holder)[step] ??= {}) as object;
-      applyRule(this.definedProperties, holder, name, rule);
+      applyRule(this.definedProperties, holder, rule.property, rule);
     }
     for (const child of this.elements) {
       if (kindOf(child) === 'view') child['applyRules']();

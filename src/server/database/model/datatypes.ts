@@ -1,60 +1,13 @@
-/** The datatypes that every column, field, parameter and value of the data layer speaks in. */
-
-export const DataTypes = {
-  /** Whole number. */
-  INT: 'i',
-  /** Whole number that the database gives on insert. */
-  AUTOINCR: 'ai',
-  FLOAT: 'f',
-  /** Number with a fixed count of decimals. */
-  DECIMAL: 'd',
-  VARCHAR: 'vc',
-  CHAR: 'c',
-  BOOL: 'b',
-  DATE: 'da',
-  TIME: 'ti',
-  DATETIME: 'dt',
-  /** Long text. */
-  CLOB: 'cl',
-  UUID: 'id',
-  BLOB: 'bl',
-  JSON: 'j',
-} as const;
-
-export type DataType = (typeof DataTypes)[keyof typeof DataTypes];
-
-export const DataTypeClasses = {
-  NUMBER: 'n',
-  DATETIME: 'dt',
-  STRING: 's',
-  BLOB: 'bl',
-  BOOL: 'b',
-  JSON: 'j',
-} as const;
-
-export type DataTypeClass = (typeof DataTypeClasses)[keyof typeof DataTypeClasses];
+/** The datatypes stand in the core, whose locale converts between them; the data layer's code finds them here. */
+export {
+  classDT,
+  DataTypeClasses,
+  DataTypes,
+  type DataType,
+  type DataTypeClass,
+} from '../../core/locale/datatypes.ts';
 
 /** The stores that a phone offers; with "None" a database class has no local database. */
 export const DriverTypes = { WebSQL: 'WebSQL', Native: 'Native', None: 'None' } as const;
 
 export type DriverType = keyof typeof DriverTypes;
-
-const classes: ReadonlyMap<unknown, DataTypeClass> = new Map<DataType, DataTypeClass>([
-  ['d', 'n'],
-  ['f', 'n'],
-  ['i', 'n'],
-  ['ai', 'n'],
-  ['da', 'dt'],
-  ['ti', 'dt'],
-  ['dt', 'dt'],
-  ['c', 's'],
-  ['vc', 's'],
-  ['cl', 's'],
-  ['id', 's'],
-  ['bl', 'bl'],
-  ['b', 'b'],
-  ['j', 'j'],
-]);
-
-/** The class of a datatype; codes of no datatype have none. */
-export const classDT = (code: string | undefined): DataTypeClass | undefined => classes.get(code);

@@ -1,5 +1,5 @@
 import { kindOf } from '../../kind.ts';
-import type { Rule } from '../rules/acs.ts';
+import type { Rule } from '../rules/parse.ts';
 import type { Child, RemElem } from '../rem-elem.ts';
 import { bagOf } from './bag.ts';
 

@@ -1,0 +1,40 @@
+import type { Conversion } from './convert.ts';
+
+/** The patterns in which dates are read and written. */
+
+/** A session's own patterns. */
+export interface DateFormats {
+  dateFormat: string;
+  timeFormat: string;
+}
+
+/** Times of day lie on this day. */
+const firstDay = '1970-01-01';
+
+/** The text and the patterns with which the text of a date or a time is read. */
+export function readingOf(
+  text: string,
+  { dstDT, format }: Conversion,
+  { dateFormat, timeFormat }: DateFormats,
+): { text: string; patterns: string[] } {
+  const patterns = format ? [format].flat() : patternsOf(dstDT, dateFormat, timeFormat);
+  if (dstDT !== 'ti') return { text, patterns };
+  return {
+    text: text.startsWith(firstDay) ? text : `${firstDay} ${text}`,
+    patterns: patterns.map((pattern) =>
+      pattern.startsWith('YYYY-MM-DD') ? pattern : `YYYY-MM-DD ${pattern}`,
+    ),
+  };
+}
+
+function patternsOf(wanted: string | undefined, date: string, time: string): string[] {
+  if (wanted === 'da') return ['YYYY-MM-DD', date];
+  if (wanted === 'ti') return ['HH:mm:ss.SSS', 'HH:mm:ss', 'HH:mm', time];
+  return ['YYYY-MM-DDTHH:mm:ss.SSSZ', `${date} ${time}`];
+}
+
+/** How the text of a date is written; nothing stands for the library's own pattern. */
+export function writingOf({ srcDT, format }: Conversion): string | undefined {
+  if (format) return [format].flat()[0];
+  return srcDT === 'da' ? 'YYYY-MM-DD' : srcDT === 'ti' ? 'HH:mm:ss.SSS' : undefined;
+}

@@ -1,8 +1,9 @@
-import { run, type Waiting } from '../../src/shared/coroutine.ts';
+import type { Waiting } from '../../src/shared/coroutine.ts';
 import { isMissing } from '../../src/shared/files/contract.ts';
 import type { Directory } from '../../src/server/fs/directory.ts';
 import type { File } from '../../src/server/fs/file.ts';
 import type { FS } from '../../src/server/fs/fs.ts';
+import { outcome } from './outcome.ts';
 
 /**
  * What app code does with files, and what it gets: the same on every file system. The cases run where the file system
@@ -221,11 +222,8 @@ export async function runCases(fs: FS): Promise<unknown[]> {
       yield* home.create();
       return yield* body(fs, home);
     };
-    results.push(
-      await new Promise((resolve) => {
-        run(work(), (result, error) => resolve(error ? (error as Error).message : result));
-      }),
-    );
+    const result = await outcome(work());
+    results.push(result instanceof Error ? result.message : result);
   }
   return results;
 }

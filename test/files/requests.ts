@@ -1,8 +1,9 @@
-import { run, type Waiting } from '../../src/shared/coroutine.ts';
+import type { Waiting } from '../../src/shared/coroutine.ts';
 import type { HttpRequestOptions, HttpResponse } from '../../src/shared/files/contract.ts';
 import type { File } from '../../src/server/fs/file.ts';
 import type { FS } from '../../src/server/fs/fs.ts';
 import type { Arrived } from './echo-server.ts';
+import { outcome } from './outcome.ts';
 
 /** Requests that app code makes, on a server and in a page, with what arrives at the other side. */
 export interface RequestCase {
@@ -211,11 +212,8 @@ export const requests: RequestCase[] = [
 export async function runRequests(fs: FS, origin: string): Promise<unknown[]> {
   const results: unknown[] = [];
   for (const one of requests) {
-    results.push(
-      await new Promise((resolve) => {
-        run(one.run(fs, origin), (result, error) => resolve(error ? (error as Error).message : result));
-      }),
-    );
+    const result = await outcome(one.run(fs, origin));
+    results.push(result instanceof Error ? result.message : result);
   }
   return results;
 }

@@ -161,6 +161,7 @@ export class File implements FileRef {
     size?: number | null,
     position?: number | null,
   ): Waiting<void> {
+    if (typeof data === 'string') this.encoding ||= 'utf-8';
     yield* settled(this.fs.perform('write', this, data, offset, size, position));
   }
 

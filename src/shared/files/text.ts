@@ -76,19 +76,16 @@ export function joinBytes(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer
 }
 
 /**
- * What a write stores: a text whole, in the file's encoding, which becomes UTF-8 when it has none; of a byte buffer the
- * asked part; of anything else its JSON text.
+ * What a write stores: a text whole, in the file's encoding; of a byte buffer the asked part; of anything else its JSON
+ * text.
  */
 export function bytesToWrite(
-  file: { encoding?: string | null },
   data: unknown,
+  encoding?: string | null,
   offset?: number | null,
   size?: number | null,
 ): Uint8Array<ArrayBuffer> {
-  if (!isBytes(data)) {
-    file.encoding ||= 'utf-8';
-    return encodeText(typeof data === 'string' ? data : JSON.stringify(data), file.encoding);
-  }
+  if (!isBytes(data)) return encodeText(typeof data === 'string' ? data : JSON.stringify(data), encoding);
   const from = Math.max(offset ?? 0, 0);
   return asBytes(data).subarray(from, size == null ? undefined : from + size);
 }

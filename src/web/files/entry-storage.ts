@@ -169,7 +169,8 @@ export function entryStorage(place: EntryPlace): EntryStorage {
     async write(file, data, offset, size, position) {
       const { writer } = stateOf(file);
       if (!writer) throw new Error('File not open for write');
-      const content = data instanceof Blob ? data : new Blob([bytesToWrite(file, data, offset, size)]);
+      const content =
+        data instanceof Blob ? data : new Blob([bytesToWrite(data, file.encoding, offset, size)]);
       if (position != null && position >= 0) writer.seek(position);
       await written(writer, () => writer.write(content));
     },

@@ -43,14 +43,14 @@ export function diskStorage(driver: NodeDriver): FileOperations {
     },
     async openFile(file) {
       const source = readable(file);
-      await stateOf(file).reader?.handle.close();
-      stateOf(file).reader = { handle: await open(source), position: 0 };
+      await closeHandle(stateOf(file).reader?.handle);
+      stateOf(file).reader = { handle: await openHandle(source, 'r'), position: 0 };
     },
     async close(file) {
       const { reader, writer } = stateOf(file);
       delete stateOf(file).reader;
       delete stateOf(file).writer;
-      await reader?.handle.close();
+      await closeHandle(reader?.handle);
       await writer?.close();
     },
 
@@ -95,7 +95,7 @@ export function diskStorage(driver: NodeDriver): FileOperations {
       if (!writer) throw new Error('File not open for write');
       if (data == null || data === '') throw new Error('No data to write');
       const isPlaced = isBytes(data) && position != null && position >= 0;
-      await writer.write(bytesToWrite(file, data, offset, size), isPlaced ? position : undefined);
+      await writer.write(bytesToWrite(data, file.encoding, offset, size), isPlaced ? position : undefined);
     },
 
     async copyFile(file, newFile) {
@@ -184,7 +184,22 @@ const stateOf = (file: FileRef): OpenFile => file.handle as OpenFile;
 
 async function openWriter(file: FileRef, target: string, flags: 'w' | 'a'): Promise<void> {
   await stateOf(file).writer?.close();
-  stateOf(file).writer = new Writer(await open(target, flags), flags === 'w' ? 0 : null);
+  stateOf(file).writer = new Writer(await openHandle(target, flags), flags === 'w' ? 0 : null);
+}
+
+/** All open files. Newer versions of Node end the process over one that somebody drops without closing it. */
+const handles = new Set<FileHandle>();
+
+async function openHandle(target: string, flags: 'r' | 'w' | 'a'): Promise<FileHandle> {
+  const handle = await open(target, flags);
+  handles.add(handle);
+  return handle;
+}
+
+async function closeHandle(handle: FileHandle | undefined): Promise<void> {
+  if (!handle) return;
+  handles.delete(handle);
+  await handle.close();
 }
 
 class Writer {
@@ -215,7 +230,7 @@ class Writer {
 
   async close(): Promise<void> {
     if (this.#stream) await finished(this.#stream.end());
-    await this.#handle.close();
+    await closeHandle(this.#handle);
   }
 }
 

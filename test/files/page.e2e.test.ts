@@ -1,0 +1,70 @@
+import type { Browser, Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { describeInChromium, launchChromium, scriptOf } from '../setup/chromium.ts';
+import type { page } from './app-page.ts';
+import { startEchoServer } from './echo-server.ts';
+import { cases, type Place } from './operations.ts';
+import { requests } from './requests.ts';
+
+declare const globalThis: { page: typeof page };
+
+describeInChromium('a page', () => {
+  let browser: Browser;
+  let server: Awaited<ReturnType<typeof startEchoServer>>;
+  /** The app's page, alone and in a launcher's frame. */
+  const apps = {} as Record<'sandbox' | 'shell', Frame>;
+
+  beforeAll(async () => {
+    server = await startEchoServer({
+      '/': '<script src="/app.js"></script>',
+      '/app.js': await scriptOf('test/files/app-page.ts'),
+      '/launcher': '<script src="/launcher.js"></script><iframe src="/"></iframe>',
+      '/launcher.js': await scriptOf('test/files/launcher-page.ts'),
+      '/apps/club/resources/texts.xml': '<root/>',
+    });
+    browser = await launchChromium();
+    const [own, launcher] = [await browser.newPage(), await (await browser.newContext()).newPage()];
+    await own.goto(server.origin);
+    await launcher.goto(`${server.origin}/launcher`);
+    apps.sandbox = own.mainFrame();
+    apps.shell = launcher.frames()[1]!;
+  });
+  afterAll(async () => {
+    await browser.close();
+    await server.stop();
+  });
+
+  test.each(['sandbox', 'shell'] as const)('does with files what a server does: %s', async (place) => {
+    const results = await apps[place].evaluate(() => globalThis.page.cases());
+    expect(byName(cases, results)).toEqual(byName(cases, expected(place)));
+  });
+
+  const expected = (place: Place): unknown[] =>
+    cases.map(({ gives, but }) => (but && place in but ? but[place] : gives));
+
+  test('sends requests', async () => {
+    const results = await apps.sandbox.evaluate(() => globalThis.page.requests());
+    const wanted = requests.map((one) => ('page' in one ? one.page : one.gives));
+    expect(byName(requests, results)).toEqual(byName(requests, wanted));
+  });
+
+  test('fetches the resources that were shipped with the app', async () => {
+    const read = (path: string) => apps.sandbox.evaluate((name) => globalThis.page.resource(name), path);
+    expect(await read('/apps/club/resources/texts.xml')).toBe('<root/>');
+    expect(String(await read('/apps/club/resources/none.xml'))).toMatch(/answered with status 404$/);
+  });
+
+  test('lets the phone send its requests', async () => {
+    expect(await apps.shell.evaluate(() => globalThis.page.onPhone())).toEqual([
+      undefined,
+      undefined,
+      `filesystem:${server.origin}/persistent/fs/app/down.txt`,
+      true,
+      7,
+      'unknown error',
+    ]);
+  });
+});
+
+const byName = (table: { name: string }[], results: unknown[]): Record<string, unknown> =>
+  Object.fromEntries(table.map(({ name }, i) => [name, results[i]]));

@@ -17,7 +17,7 @@ addEventListener('message', ({ data }) => {
 keepFilesInPage(pageFiles());
 const fs = FS.createFS({ app: { id: 's1', eleMap, device: { isInsideShell: window.parent !== window } } });
 
-export const page = {
+export const appFiles = {
   cases: () => runCases(fs),
   requests: () => runRequests(fs, location.origin),
   resource: (path: string) => outcome(fs.file(path, 'resource').readAll()),
@@ -32,6 +32,6 @@ export const page = {
     const refusal = yield* fs.url('http://127.0.0.1:1/').get();
     return [status, error, file.publicUrl, late.publicUrl === file.publicUrl, size, refusal.error?.message];
   },
-  onPhone: () => outcome(page.phone()),
+  onPhone: () => outcome(appFiles.phone()),
 };
-Object.assign(globalThis, { page });
+Object.assign(globalThis, { appFiles });

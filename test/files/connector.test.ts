@@ -2,6 +2,7 @@ import { mkdtemp, mkdir, rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { Waiting } from '../../src/shared/coroutine.ts';
 import type { ConnectorReply, ConnectorRequest } from '../../src/shared/wire/parent-message.ts';
 import { host, setHost } from '../../src/server/core/host.ts';
 import type { FS } from '../../src/server/fs/fs.ts';
@@ -28,7 +29,7 @@ describe('a file system behind a connector', () => {
       send(message) {
         if (message.type !== 'ccm') return;
         sent.push(message.cnt);
-        if (message.cnt.conn === 'office') serve(message.cnt);
+        if (message.cnt.conn === 'office') void serve(message.cnt);
       },
     });
     remote = new RemoteFS({ id: 's1' }, 'office://papers', 'key');
@@ -66,7 +67,6 @@ describe('a file system behind a connector', () => {
   test('copies whole files both ways, of any size', async () => {
     for (const size of [0, 262_144, 600_000]) {
       const content = new Uint8Array(size).map((_, i) => i % 251);
-      await disk.storage.createFile(disk.file('from'));
       const from = disk.file('from');
       await disk.storage.createFile(from);
       await disk.storage.write(from, content);
@@ -80,17 +80,15 @@ describe('a file system behind a connector', () => {
   });
 
   test('a connector that goes away ends what waits for it, each operation in its own way', async () => {
-    const [far, other] = ['far', 'other'].map((name) => new RemoteFS({ id: 's1' }, `${name}://x`, '')) as [
-      FS,
-      FS,
-    ];
-    const works = [
+    const far = new RemoteFS({ id: 's1' }, 'far://x', '');
+    const other = new RemoteFS({ id: 's1' }, 'other://x', '');
+    const works: Waiting<unknown>[] = [
       far.file('a').remove(),
       far.file('a').readAll(),
       far.file('a').exists(),
       far.url('http://a/').get(),
     ];
-    const results = Promise.all(works.map(outcome));
+    const results = Promise.all(works.map((work) => outcome(work)));
     let isAnswered = false;
     void outcome(other.file('a').exists()).then(() => (isAnswered = true));
     const named = new Promise((resolve) =>

@@ -14,7 +14,7 @@ interface Command {
 export function connector(
   storage: FileOperations,
   reply: (reply: ConnectorReply) => void,
-): (request: ConnectorRequest) => void {
+): (request: ConnectorRequest) => Promise<void> {
   const open = new Map<string, FileRef>();
   const objectOf = (value: unknown): unknown => {
     const { _t, path = '', id = '', data = '' } = (value ?? {}) as Record<string, string>;

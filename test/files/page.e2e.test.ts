@@ -1,12 +1,13 @@
 import type { Browser, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium, scriptOf } from '../setup/chromium.ts';
-import type { page } from './app-page.ts';
 import { startEchoServer } from './echo-server.ts';
 import { cases, type Place } from './operations.ts';
 import { requests } from './requests.ts';
 
-declare const globalThis: { page: typeof page };
+declare global {
+  var appFiles: typeof import('./app-page.ts').appFiles;
+}
 
 describeInChromium('a page', () => {
   let browser: Browser;
@@ -35,7 +36,7 @@ describeInChromium('a page', () => {
   });
 
   test.each(['sandbox', 'shell'] as const)('does with files what a server does: %s', async (place) => {
-    const results = await apps[place].evaluate(() => globalThis.page.cases());
+    const results = await apps[place].evaluate(() => globalThis.appFiles.cases());
     expect(byName(cases, results)).toEqual(byName(cases, expected(place)));
   });
 
@@ -43,19 +44,19 @@ describeInChromium('a page', () => {
     cases.map(({ gives, but }) => (but && place in but ? but[place] : gives));
 
   test('sends requests', async () => {
-    const results = await apps.sandbox.evaluate(() => globalThis.page.requests());
+    const results = await apps.sandbox.evaluate(() => globalThis.appFiles.requests());
     const wanted = requests.map((one) => ('page' in one ? one.page : one.gives));
     expect(byName(requests, results)).toEqual(byName(requests, wanted));
   });
 
   test('fetches the resources that were shipped with the app', async () => {
-    const read = (path: string) => apps.sandbox.evaluate((name) => globalThis.page.resource(name), path);
+    const read = (path: string) => apps.sandbox.evaluate((name) => globalThis.appFiles.resource(name), path);
     expect(await read('/apps/club/resources/texts.xml')).toBe('<root/>');
     expect(String(await read('/apps/club/resources/none.xml'))).toMatch(/answered with status 404$/);
   });
 
   test('lets the phone send its requests', async () => {
-    expect(await apps.shell.evaluate(() => globalThis.page.onPhone())).toEqual([
+    expect(await apps.shell.evaluate(() => globalThis.appFiles.onPhone())).toEqual([
       undefined,
       undefined,
       `filesystem:${server.origin}/persistent/fs/app/down.txt`,

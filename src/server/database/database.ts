@@ -24,7 +24,6 @@ import type { DatabaseSession } from './model/session.ts';
 import { bindParameters } from './sql/bind.ts';
 import { compose } from './sql/compose.ts';
 import { rowCount } from './sql/limits.ts';
-import { Functions } from './sql/functions.ts';
 import { quote, quoteString } from './sql/names.ts';
 import { convertValue, getRow, guessColumns } from './sql/rows.ts';
 import { standardDialect } from './sql/standard.ts';
@@ -59,12 +58,20 @@ export class Database implements SqlContext {
   static readonly QueryParts = QueryParts;
   static readonly QueryTypes = QueryTypes;
   static readonly FKActions = FKActions;
-  static readonly Functions = Functions;
   static readonly classDT = classDT;
   static readonly quoteString = quoteString;
   static readonly syncTopicsFilter = syncTopicsFilter;
   /** What tells a driver class's SQL from others'. */
   static readonly dialect: Dialect = standardDialect;
+  static get DataTypeMap(): Dialect['types'] {
+    return this.dialect.types;
+  }
+  static get Keywords(): Dialect['keywords'] {
+    return this.dialect.keywords;
+  }
+  static get Functions(): Dialect['functions'] {
+    return this.dialect.functions;
+  }
 
   static logEnabled?: boolean;
   static dataMaps?: DataMaps;
@@ -161,6 +168,10 @@ export class Database implements SqlContext {
 
   // ---- Where the database is ----
 
+  /** The name of the data model, which is also that of its class. */
+  get name(): string {
+    return this.schema.name ?? '';
+  }
   setOptions(options: unknown): void {
     this.options = options;
   }

@@ -91,3 +91,8 @@ test.each(limits)('only whole numbers limit rows: %o', (top) => {
   expect(() => db.createSqlStatement({ ...query, top }, [])).toThrow('whole number');
   expect(() => db.createSqlStatement({ ...query, offset: top }, [])).toThrow('whole number');
 });
+
+test('an empty list of conditions changes nothing', () => {
+  expect(() => db.createSqlStatement({ type: 'd', table: 'T', where: [] })).toThrow('every row');
+  expect(db.createSqlStatement({ type: 'd', table: 'T' })).toBe('delete from T');
+});

@@ -171,8 +171,11 @@ function limitOf(token: QueryToken, what: string): number {
 
 // ---- The others ----
 
+/** A list of conditions that came out empty would change every row; whoever wants that gives no list. */
 function writeWhere(c: Composition, where: QueryToken[] | undefined): string {
-  if (!where?.length) return '';
+  if (!where) return '';
+  if (!where.length)
+    throw new Error('An update or delete with an empty list of conditions would change every row');
   c.padding += step;
   const texts = where.map((token) => write(c, token));
   return `\nwhere${writeConditions(c, where, texts)}`;

@@ -41,6 +41,8 @@ export interface MessageFilter {
   topics?: unknown;
 }
 
+const given = (value: unknown): boolean => value !== undefined && value !== null;
+
 /** Last numbers by handler, where the store numbers the rows itself. */
 export const numbering: { last?: Record<string, number> } = {};
 
@@ -223,12 +225,12 @@ const compare = (expr: string, column: string, value: unknown): QueryToken => ({
 });
 
 function idRange({ fromId, toId }: MessageFilter): QueryToken[] {
-  if (fromId !== undefined && toId !== undefined && Number(fromId) === Number(toId)) {
+  if (given(fromId) && given(toId) && Number(fromId) === Number(toId)) {
     return [compare('=', 'id', fromId)];
   }
   return [
-    ...(fromId === undefined ? [] : [compare('>=', 'id', fromId)]),
-    ...(toId === undefined ? [] : [compare('<=', 'id', toId)]),
+    ...(!given(fromId) ? [] : [compare('>=', 'id', fromId)]),
+    ...(!given(toId) ? [] : [compare('<=', 'id', toId)]),
   ];
 }
 
@@ -250,13 +252,13 @@ function selectOf(table: string, filter: MessageFilter): SelectQuery {
     from: [{ expr: table }],
     where: [
       ...idRange(filter),
-      ...(expired === undefined ? [] : [compare(expired ? '<=' : '>', 'expire', new Date())]),
-      ...(uid === undefined ? [] : [compare('=', 'uid', uid)]),
-      ...(notSenderId === undefined ? [] : [compare('<>', 'sender', notSenderId)]),
+      ...(!given(expired) ? [] : [compare(expired ? '<=' : '>', 'expire', new Date())]),
+      ...(!given(uid) ? [] : [compare('=', 'uid', uid)]),
+      ...(!given(notSenderId) ? [] : [compare('<>', 'sender', notSenderId)]),
       ...receiverFilter(topics),
     ],
     order: [{ expr: 'id' }],
-    ...(top === undefined ? {} : { top: { expr: whole(top, 'count') } }),
+    ...(!given(top) ? {} : { top: { expr: whole(top, 'count') } }),
   };
 }
 
@@ -319,9 +321,9 @@ export function* syncDeleteMessages(
     table,
     where: [
       ...(expired ? [compare('<=', 'expire', new Date())] : []),
-      ...(fromId === undefined ? [compare('>', 'id', 1)] : []),
+      ...(!given(fromId) ? [compare('>', 'id', 1)] : []),
       ...idRange(filter),
-      ...(uid === undefined ? [] : [compare('=', 'uid', uid)]),
+      ...(!given(uid) ? [] : [compare('=', 'uid', uid)]),
     ],
   });
   return db.getLastRowsAffected();

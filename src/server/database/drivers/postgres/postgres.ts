@@ -9,9 +9,6 @@ import { dialect } from './dialect.ts';
 /** PostgreSQL, the database of the app process. */
 export class Postgres extends Database {
   static override readonly dialect = dialect;
-  static readonly DataTypeMap = dialect.types;
-  static readonly Keywords = dialect.keywords;
-  static override readonly Functions = dialect.functions;
 
   override getDBClass(): typeof Database {
     return Postgres;

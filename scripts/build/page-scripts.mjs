@@ -42,6 +42,9 @@ export const loader = `(() => {
 })();
 `;
 
+/** In pages the date library cannot load a language when it is asked for; these come with it, beside English. */
+const dateLanguages = ['de', 'es', 'fr', 'it'];
+
 const modules = new Map();
 
 const idOf = (file) => path.relative(source, file).split(path.sep).join('/').replace(/\.ts$/, '');
@@ -79,8 +82,14 @@ async function readPackage(id) {
   const name = id.slice('npm/'.length);
   const needs = [];
   const shared = ['moment', 'jquery'].filter((other) => other !== name);
+  let contents = `module.exports = require(${JSON.stringify(name)});`;
+  if (name === 'moment') {
+    // Each language makes itself the default.
+    contents += dateLanguages.map((language) => `require('moment/locale/${language}');`).join('');
+    contents += `module.exports.locale('en');`;
+  }
   const { outputFiles } = await esbuild.build({
-    stdin: { contents: `module.exports = require(${JSON.stringify(name)})`, resolveDir: path.resolve('.') },
+    stdin: { contents, resolveDir: path.resolve('.') },
     bundle: true,
     write: false,
     format: 'cjs',

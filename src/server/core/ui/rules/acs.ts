@@ -76,7 +76,7 @@ export class ACS {
   }
   /** Loads a sheet from a resource file, which is known by its name without the path. */
   *load(resource?: string, reload?: boolean): Waiting<void> {
-    const name = resource ? resource.split('/').at(-1)! : 'default';
+    const name = resource?.split('/').at(-1) || 'default';
     const sheet = sheetOf(name);
     while (sheet.loading && (reload || !sheet.loaded)) {
       yield* wait<void>((resume) => void after(patience, () => resume()));

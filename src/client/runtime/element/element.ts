@@ -1,5 +1,10 @@
 import type { ElementConfig, Insertion } from '../../../shared/wire/element-config.ts';
+import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import type { ClientAnimation, ClientPlayedAnimation } from '../animation/engine.ts';
+import type { Ripple } from '../animation/ripple.ts';
+import { executeRipple } from '../animation/ripple.ts';
+import { addChangeTrigger } from '../animation/triggers.ts';
 import { Client, publish, type Addressed } from '../namespace.ts';
 import type { View } from '../view.ts';
 import * as animations from './animations.ts';
@@ -50,6 +55,15 @@ export class Element {
   declare changeTrigger?: boolean;
   /** The node leaves the page at the end of its exit animation. */
   declare removeElement?: boolean;
+  /** What plays when a trigger fires. */
+  declare animations?: TriggeredAnimation[];
+  declare triggerKinds?: Set<string>;
+  declare animatesRelease?: boolean;
+  /** The last animation that the server played. */
+  declare currentAnimation?: ClientAnimation;
+  /** What lets the element come or go right now. */
+  declare passages?: { stop(): void }[];
+  declare endRipple?: () => void;
   declare rownum?: number;
   declare rowPosition?: number;
   declare debouncingTimeout?: number;
@@ -251,47 +265,51 @@ export class Element {
   closePopup(): void {
     errors.closePopup(this);
   }
-  addTooltip(text: string): void {
-    errors.addTooltip(this, text);
+  /** A text or a record gives the element a tooltip, anything empty takes it away. */
+  addTooltip(tooltip?: string | errors.Tooltip | false): void {
+    errors.addTooltip(this, tooltip);
   }
-  getTestProperties(): unknown {
-    return errors.getTestProperties(this);
+  /** The properties that a recorded test may check. */
+  getTestProperties(): string[] {
+    return [...errors.testProperties];
   }
 
   // ---- Animations ----
 
-  attachAnimations(definitions: unknown[]): void {
-    animations.attachAnimations(this, definitions);
-  }
-  addChangeTrigger(name: string): void {
-    animations.addChangeTrigger(this, name);
-  }
-  onAnimationTrigger(event: Event | undefined, trigger: string): void {
-    animations.onAnimationTrigger(this, event, trigger);
-  }
-  onEndAnimation(...report: unknown[]): void {
-    animations.onEndAnimation(this, ...report);
-  }
-  executeRipple(...options: unknown[]): void {
-    animations.executeRipple(this, ...options);
-  }
-  playAnimation(animation: unknown): void {
+  playAnimation(animation: ClientPlayedAnimation | string): void {
     animations.playAnimation(this, animation);
   }
-  revertAnimation(animation?: unknown): void {
+  revertAnimation(animation?: ClientPlayedAnimation | string): void {
     animations.revertAnimation(this, animation);
   }
   pauseAnimation(): void {
-    animations.pauseAnimation(this);
+    this.currentAnimation?.pause();
   }
+  /** Ends the animation at once, with the end values of its running step. */
   stopAnimation(): void {
-    animations.stopAnimation(this);
+    this.currentAnimation?.stop();
   }
   resumeAnimation(): void {
-    animations.resumeAnimation(this);
+    this.currentAnimation?.resume();
   }
   resetAnimation(): void {
-    animations.resetAnimation(this);
+    this.currentAnimation?.reset();
+  }
+  onEndAnimation(segment: number, final: boolean, stopped: boolean, id?: string): void {
+    animations.onEndAnimation(this, segment, final, stopped, id);
+  }
+  attachAnimations(definitions: (TriggeredAnimation | string)[]): void {
+    animations.attachAnimations(this, definitions);
+  }
+  addChangeTrigger(_definition: TriggeredAnimation): void {
+    addChangeTrigger(this);
+  }
+  /** Plays what waits for a trigger. */
+  onAnimationTrigger(event: Event | undefined, trigger: string, _detail?: unknown): void {
+    animations.onAnimationTrigger(this, event, trigger);
+  }
+  executeRipple(options: Ripple): void {
+    executeRipple(this, options);
   }
 }
 publish({ Element });

@@ -3,7 +3,9 @@ import { abs, absStyle, requireAbs } from '../addresses.ts';
 import { Client } from '../namespace.ts';
 import { editorUpdate } from './editing.ts';
 import type { Element, PropertySet } from './element.ts';
+import type { Tooltip } from './errors.ts';
 import { isMasked } from './masking.ts';
+import { applyVisibility, hide } from './visibility.ts';
 
 /** Applies property sets to widgets. What nobody has taken out of a set is written to the widget's page node. */
 
@@ -21,6 +23,9 @@ export const excludedProp = new Set([
   'startHidden',
 ]);
 
+/** Keys that say how to apply the others. */
+const qualifiers = new Set(['fromanim', 'forhighlight']);
+
 const texts = new Set(['innerText', 'textContent', 'innerHTML']);
 
 export function updateElement(element: Element, set: PropertySet): void {
@@ -30,10 +35,11 @@ export function updateElement(element: Element, set: PropertySet): void {
   if ('ds' in set) element.ds = Boolean(set['ds']);
   const editor = Client.mainFrame.isEditing() ? editorUpdate(element, set) : undefined;
   for (const name of Object.keys(set)) {
-    if (!excludedProp.has(name) && !(editor && name === 'id')) applyProperty(element, name, set);
+    if (excludedProp.has(name) || qualifiers.has(name) || (editor && name === 'id')) continue;
+    applyProperty(element, name, set);
   }
   if (set['animations']) {
-    element.attachAnimations(set['animations'] as unknown[]);
+    element.attachAnimations(set['animations'] as string[]);
     delete set['animations'];
   }
   if (set['startHidden'] && element.enterTrigger && set['visible'] === true) {
@@ -61,7 +67,7 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
     case 'errorText':
       return element.setError(value as string, true);
     case 'tooltip':
-      return element.addTooltip(value as string);
+      return element.addTooltip(value as Tooltip);
     case 'rowpos':
       element.rowPosition = value as number;
       return;
@@ -99,7 +105,7 @@ function applyStyle(element: Element, set: PropertySet): void {
     const parsed = parseStyle(style);
     if (!parsed) {
       domObj.style.cssText = style;
-      if (element.visible === false) hide(element, root); // the whole style has gone, and with it what hid the element
+      if (element.visible === false) hide(element); // the whole style has gone, and with it what hid the element
       return;
     }
     set['style'] = style = parsed;
@@ -108,7 +114,8 @@ function applyStyle(element: Element, set: PropertySet): void {
   if (Client.mainFrame.isEditing() && !set['fromanim']) target.cssText = '';
   for (const [name, given] of Object.entries(style as Record<string, unknown>)) {
     const value = requireAbs(name) ? absStyle(String(given)) : given;
-    if (name === 'display' && element.visible === false && target === root.style) {
+    const stays = name === 'display' && element.visible === false && target === root.style;
+    if (stays && !(set['fromanim'] && value === 'none')) {
       element.oldDisplay = String(value ?? ''); // shown again, the element gets it
     } else if (typeof value === 'string' && value.indexOf('!important') > 0) {
       target.setProperty(dashed(name), value.replace('!important', '').trim(), 'important');
@@ -126,29 +133,6 @@ function parseStyle(text: string): Record<string, unknown> | undefined {
   } catch {
     return undefined;
   }
-}
-
-function hide(element: Element, root: HTMLElement): void {
-  element.oldDisplay = root.style.display;
-  root.style.display = 'none';
-}
-
-function applyVisibility(element: Element, visible: boolean): void {
-  const root = element.getRootObject();
-  const { animate = true, startHidden } = element;
-  element.visible = visible;
-  if (!visible && root.style.display !== 'none') {
-    if (animate && element.exitTrigger && root.isConnected && !startHidden) {
-      element.onAnimationTrigger(undefined, 'exit');
-    } else hide(element, root);
-  } else if (visible && root.style.display === 'none' && element.oldDisplay !== 'none') {
-    if (animate && element.enterTrigger && root.isConnected) element.onAnimationTrigger(undefined, 'enter');
-    else {
-      root.style.display = element.oldDisplay ?? '';
-      element.oldDisplay = undefined;
-    }
-  }
-  element.visibilityChanged(visible);
 }
 
 export function purgeMyProp(set: PropertySet): void {

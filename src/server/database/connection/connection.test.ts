@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { databaseSession } from '../../../../test/database/session.ts';
+import { settled } from '../../../shared/coroutine.ts';
 import { publish } from '../../core/namespace.ts';
 import { Database } from '../database.ts';
 import type { SqlClient, SqlResult } from '../model/dialect.ts';
@@ -200,4 +201,24 @@ test('the debug trace follows each statement', async () => {
   expect(sendCommands).toHaveBeenCalledWith([
     { id: 'sendExceptionToTestAuto', cnt: { msg: new Error('2 failed') } },
   ]);
+});
+
+test('queries give data maps, also when their load fails', async () => {
+  const map = { elapsedTimes: { tot: undefined }, attachClientRefsObserver: vi.fn() };
+  let failure: Error | undefined;
+  const load = () => settled(failure ? Promise.reject(failure) : Promise.resolve());
+  const create = vi.fn(() => ({ ...map, load }));
+  Database.dataMaps = { create, getClientRefs: () => [{}] };
+  try {
+    const db = FakeDatabase.make();
+    const [loaded] = await told(db, 'query', 'select 1');
+    expect(create).toHaveBeenCalledWith(db, { qry: 'select 1' });
+    expect(loaded.elapsedTimes.tot).toBeGreaterThanOrEqual(0);
+    failure = new Error('no rows today');
+    expect(await told(db, 'query', 'select 1')).toMatchObject([map, failure]);
+    expect(await told(db, 'execute', { qry: { custom: [{ expr: '5' }] } })).toEqual([1]);
+    expect(map.attachClientRefsObserver).toHaveBeenCalled();
+  } finally {
+    delete Database.dataMaps;
+  }
 });

@@ -54,7 +54,8 @@ function poolOf({ Pool, types }: typeof pg, connection: string): pg.Pool {
       connectionString: connection,
       max: 20,
       connectionTimeoutMillis: patience,
-      lock_timeout: patience,
+      // As a setting of the connection it would be refused by some poolers that stand before a database.
+      verify: (client, done) => client.query(`set lock_timeout = ${patience}`, (error) => done(error)),
       allowExitOnIdle: true,
       types: {
         getTypeParser: (id, format) => parsers.get(id) ?? types.getTypeParser(id, format),

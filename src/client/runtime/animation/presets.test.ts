@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import * as presets from './presets.ts';
 
+type Build = (definition: object, measured: unknown) => object | null;
+const byName: Record<string, unknown> = { ...presets };
+
 const place = { top: 10, left: 0, width: 80, height: 20, parentWidth: 300, parentHeight: 200 };
 const inPlace = 'translate3d(0px, 0px ,0px)';
 const definition = (given: object) => ({ trigger: 'enter', type: '', ...given });
@@ -33,13 +36,10 @@ test.each([
   ['recolor', {}, 'red', { backgroundColor: ['#FFFFFF', 'red'] }],
   ['change', { property: 'color', from: 'red', to: 'blue' }, 0, { color: ['red', 'blue'] }],
 ] as const)('%s with %j', (name, given, measured, styles) => {
-  const preset = presets[name] as (
-    definition: object,
-    measured: unknown,
-  ) => ReturnType<typeof presets.change>;
+  const build = byName[name] as Build;
   const ends = (end: 0 | 1): object =>
     Object.fromEntries(Object.entries(styles).map(([style, values]) => [`style_${style}`, values[end]]));
-  expect(preset(definition(given), measured)).toEqual({
+  expect(build(definition(given), measured)).toEqual({
     repetitions: 1,
     segments: [{ from: ends(0), to: ends(1), easing: 'easeTo', duration: 250, delay: 0 }],
   });

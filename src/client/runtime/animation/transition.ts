@@ -49,7 +49,7 @@ export class Transition {
     this.ended = ended;
     this.setTiming({ duration: 0, delay: 0, easing: 'linear' });
     Object.assign(node.style, from);
-    void node.offsetHeight; // lays the page out with the start values
+    node.getBoundingClientRect(); // lays the page out with the start values
     const others = new Set(node.getAnimations());
     this.setTiming(timing);
     Object.assign(node.style, to);

@@ -8,7 +8,7 @@ import { Single } from './connection/single.ts';
 import { executeSQL, runStatement } from './connection/statement.ts';
 import { begin, end } from './connection/transaction.ts';
 import { closeLogFile, openLogFile, writeLog, type LogRecord } from './log.ts';
-import type { DataMaps, QueryDefinition, QueryResult } from './model/data-maps.ts';
+import type { DataMaps, QueryDefinition, QueryResult } from './data-maps.ts';
 import { classDT, DataTypeClasses, DataTypes, DriverTypes, type DataType } from './model/datatypes.ts';
 import type { Dialect, ResultColumn, SqlClient, SqlContext, SqlResult } from './model/dialect.ts';
 import {

@@ -56,8 +56,8 @@ export interface Dialect {
   leadingLimit?(limit: number): string;
   /** The row limit at the end; "limit" without this. */
   limitClause?(limit: number): string;
-  /** The rows to skip, behind the limit; "offset" without this. */
-  offsetClause?(offset: number): string;
+  /** The rows to skip, behind the limit if there is one; "offset" without this. */
+  offsetClause?(offset: number, limited: boolean): string;
   /** A whole select cut to a page. */
   page(sql: string, limit: number, offset: number): string;
 

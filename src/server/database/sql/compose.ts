@@ -127,7 +127,9 @@ function writeSelect(c: Composition, query: SelectParts): string {
   }
   if (query.offset) {
     const offset = limitOf(query.offset, 'row offset');
-    const clause = dialect.offsetClause ? dialect.offsetClause(offset) : `offset ${offset}`;
+    const clause = dialect.offsetClause
+      ? dialect.offsetClause(offset, top !== undefined)
+      : `offset ${offset}`;
     if (clause) text += ` ${clause}`;
   }
   c.queries.pop();

@@ -1,6 +1,6 @@
-import type { Waiting } from '../../../shared/coroutine.ts';
-import type { Database } from '../database.ts';
-import type { JsonQuery } from './query.ts';
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Database } from './database.ts';
+import type { JsonQuery } from './model/query.ts';
 
 /** What screens and documents pass to `query`, `execute` and `prepare`. */
 export interface QueryDefinition {

@@ -229,8 +229,8 @@ function idRange({ fromId, toId }: MessageFilter): QueryToken[] {
     return [compare('=', 'id', fromId)];
   }
   return [
-    ...(!given(fromId) ? [] : [compare('>=', 'id', fromId)]),
-    ...(!given(toId) ? [] : [compare('<=', 'id', toId)]),
+    ...(given(fromId) ? [compare('>=', 'id', fromId)] : []),
+    ...(given(toId) ? [compare('<=', 'id', toId)] : []),
   ];
 }
 
@@ -252,13 +252,13 @@ function selectOf(table: string, filter: MessageFilter): SelectQuery {
     from: [{ expr: table }],
     where: [
       ...idRange(filter),
-      ...(!given(expired) ? [] : [compare(expired ? '<=' : '>', 'expire', new Date())]),
-      ...(!given(uid) ? [] : [compare('=', 'uid', uid)]),
-      ...(!given(notSenderId) ? [] : [compare('<>', 'sender', notSenderId)]),
+      ...(given(expired) ? [compare(expired ? '<=' : '>', 'expire', new Date())] : []),
+      ...(given(uid) ? [compare('=', 'uid', uid)] : []),
+      ...(given(notSenderId) ? [compare('<>', 'sender', notSenderId)] : []),
       ...receiverFilter(topics),
     ],
     order: [{ expr: 'id' }],
-    ...(!given(top) ? {} : { top: { expr: whole(top, 'count') } }),
+    ...(given(top) ? { top: { expr: whole(top, 'count') } } : {}),
   };
 }
 
@@ -321,9 +321,9 @@ export function* syncDeleteMessages(
     table,
     where: [
       ...(expired ? [compare('<=', 'expire', new Date())] : []),
-      ...(!given(fromId) ? [compare('>', 'id', 1)] : []),
+      ...(given(fromId) ? [] : [compare('>', 'id', 1)]),
       ...idRange(filter),
-      ...(!given(uid) ? [] : [compare('=', 'uid', uid)]),
+      ...(given(uid) ? [compare('=', 'uid', uid)] : []),
     ],
   });
   return db.getLastRowsAffected();

@@ -39,6 +39,7 @@ async function pages() {
   const client = await pageScript(['entries/client'], { given: date.packed, minify });
   await write(out('www', 'client.js'), client.text);
   await objects(client.packed);
+  await plugins(client.packed);
   const server = await pageScript(['entries/app-page'], { given: client.packed, minify, names: false });
   await write(out('www', 'appserver.js'), server.text);
   await classFiles(server.packed);
@@ -72,28 +73,54 @@ async function styles() {
   }
 }
 
-/** The app's classes for pages that hold both sides: a script each, loaded in the order of the register. */
+/** The browser sides of the phone's plugins, which the emulator of the shell loads by the plugin's key. */
+async function plugins(given) {
+  const subfolders = { notification: 'notifications' }; // its service worker needs a folder of its own
+  for (const folder of await readdir('src/plugins')) {
+    if (!existsSync(path.join('src/plugins', folder, 'browser.ts'))) continue;
+    const key = folder.replace(/-(\w)/g, (_, letter) => letter.toUpperCase());
+    const script = await pageScript([`plugins/${folder}/browser`], { given, minify });
+    const place = out('www', 'objects', 'base', 'shellEmulator', 'plugins', subfolders[key] ?? '');
+    await write(path.join(place, `${key}.js`), script.text);
+  }
+}
+
+/**
+ * The app's classes for pages that hold both sides: a script each, loaded in the order in which the register imports
+ * them, under the name that each file publishes. What the register uses itself goes with it into the last script.
+ */
 async function classFiles(given) {
   const register = await readFile('src/app/register.ts', 'utf8');
-  const ids = [...register.matchAll(/^import (?:.* from )?'\.\/(.+)\.ts';/gm)].map(
-    ([, file]) => `app/${file}`,
-  );
   const list = [];
   let packed = given;
-  for (const id of ids) {
-    const file = id.replace(/^app\//, '');
-    const script = await pageScript([id], { given: packed, minify, names: false });
+  for (const [, file] of register.matchAll(/^import '\.\/(.+)\.ts';/gm)) {
+    const text = await readFile(`src/app/${file}.ts`, 'utf8');
+    const name = [...text.matchAll(/^publish\('([\w.]+)'/gm)].at(-1)?.[1];
+    if (!name) throw new Error(`src/app/${file}.ts stands in the register but publishes no class`);
+    const place = name.replaceAll('.', '/');
+    const script = await pageScript([`app/${file}`], { given: packed, minify, names: false });
     packed = script.packed;
-    await write(out('server', 'classes', `${file}.js`), script.text);
-    list.push(`../server/classes/${file}`);
+    await write(out('server', 'classes', `${place}.js`), script.text);
+    list.push(`../server/classes/${place}`);
   }
   const main = await pageScript(['app/register'], { given: packed, minify, names: false });
   await write(out('server', 'app.js'), main.text);
-  await write(
-    out('www', 'classes.js'),
-    `OfflineBuild = true; App.classesToLoad = ${JSON.stringify([...list, '../server/app'])};\n`,
-  );
+  const classes = `OfflineBuild = true;\nApp.classesToLoad = ${JSON.stringify(list)};\n`;
+  await write(out('www', 'classes.js'), classes);
 }
 
-await Promise.all([programs(), pages(), styles(), cp('src/pages', out('www'), { recursive: true })]);
+/** Launchers look for the page that holds both sides under a name of its own. */
+async function htmlPages() {
+  await cp('src/pages', out('www'), { recursive: true });
+  await cp('src/pages/offline.html', out('www', 'offlineLocal.html'));
+  // The base sheet imports that of the tooltips.
+  await esbuild.build({
+    entryPoints: ['src/pages/base.css'],
+    bundle: true,
+    minify,
+    outfile: out('www', 'base.css'),
+  });
+}
+
+await Promise.all([programs(), pages(), styles(), htmlPages()]);
 console.log(`Built in ${Math.round(performance.now() - started)} ms`);

@@ -1,8 +1,14 @@
+import { Client } from '../client/runtime/namespace.ts';
+import { joinServer, type ServerSide } from '../client/runtime/proxy.ts';
 import { setHost } from '../server/core/host.ts';
 import { App } from '../server/core/namespace.ts';
 import { startServerApp } from '../server/core/process/start.ts';
 import { RemElem } from '../server/core/ui/rem-elem.ts';
 import { scanAfterWork } from '../server/core/ui/observe/observer.ts';
+import '../server/core/ui/view.ts';
+import '../server/fs/fs.ts';
+import { keepFilesInPage } from '../server/fs/page.ts';
+import { pageFiles } from '../web/files/page-files.ts';
 
 /** The server side inside the page, beside the client. */
 setHost({
@@ -16,4 +22,6 @@ setHost({
 });
 if (!RemElem.useProxy) scanAfterWork();
 startServerApp();
+keepFilesInPage(pageFiles(() => Client.resourceOrigin ?? location.origin));
+joinServer(App as unknown as ServerSide);
 Object.assign(globalThis, { App });

@@ -2,6 +2,7 @@ import '../client/base/container.ts';
 import '../client/base/input.ts';
 import '../client/base/simple.ts';
 import '../client/runtime/start.ts';
+import '../client/runtime/utils.ts';
 import { Client } from '../client/runtime/namespace.ts';
 
 /** The client's runtime, for every page that shows an app. */

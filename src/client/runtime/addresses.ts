@@ -6,7 +6,7 @@ import { Client } from './namespace.ts';
  */
 
 /** Style properties whose values may hold addresses. */
-const absProperties = new Set([
+export const absProperties: ReadonlySet<string> = new Set([
   'background-image',
   'backgroundImage',
   'background',

@@ -28,7 +28,7 @@ function connect(frame: MainFrame): void {
 }
 
 /** Finds an id and moves it into session storage, so that the next tab gets its own. */
-function takeId(name: string): string | undefined {
+export function takeId(name: string): string | undefined {
   const id = getQueryVariable(name) || sessionStorage.getItem(name) || getCookie(name) || undefined;
   if (id) sessionStorage.setItem(name, id);
   deleteCookie(name);

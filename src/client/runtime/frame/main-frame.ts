@@ -8,6 +8,7 @@ import { Client, isOffline } from '../namespace.ts';
 import type { View } from '../view.ts';
 import * as call from './call.ts';
 import * as commands from './commands.ts';
+import * as feedback from './feedback.ts';
 import * as input from './input.ts';
 import * as queue from './queue.ts';
 import * as recorder from './recorder.ts';
@@ -37,6 +38,13 @@ export class MainFrame {
   mystyle?: HTMLStyleElement;
   waitingForCookies = false;
   feedbackEnabled = false;
+  feedbackClient?: feedback.FeedbackClient;
+  /** A feedback popup that waits for the feedback client. */
+  showFeedbackPopupOptions?: feedback.PopupRequest;
+  /** The call with the other clients of a shared session. */
+  rtc?: call.CallWidget;
+  /** The element that holds the call's popup once it has been moved. */
+  rtcParent?: string;
   readonly input: input.InputState = {};
 
   constructor() {
@@ -215,7 +223,10 @@ export class MainFrame {
   setClientProperties(content: call.ClientProperties): void {
     call.setClientProperties(this, content);
   }
-  setWebRTCProperties(settings: Record<string, unknown>): void {
+  createWebRTC(stream: call.StreamSettings, style?: unknown): void {
+    call.createWebRTC(this, stream, style);
+  }
+  setWebRTCProperties(settings?: { parent?: string }): void {
     call.setWebRTCProperties(this, settings);
   }
   callOwner(peerId: string): void {
@@ -231,7 +242,7 @@ export class MainFrame {
     call.restoreCall(this);
   }
   setPhDevice(content: { device?: unknown }): void {
-    call.setPhDevice(this, content);
+    call.setPhDevice(content);
   }
   consoleTest(_content: unknown): void {}
   sendExceptionToTestAuto(_content: unknown): void {}
@@ -244,14 +255,17 @@ export class MainFrame {
   sendMessageToTestAuto(message: unknown): void {
     recorder.sendMessageToTestAuto(message);
   }
-  isFeedbackEnabledResponse(content: recorder.FeedbackState): void {
-    recorder.isFeedbackEnabledResponse(this, content);
+  feedbackRequest(): void {
+    feedback.feedbackRequest(this);
   }
-  showAddFeedbackPopup(content: unknown): void {
-    recorder.showAddFeedbackPopup(this, content);
+  isFeedbackEnabledResponse(state: feedback.FeedbackState): void {
+    feedback.isFeedbackEnabledResponse(this, state);
   }
-  feedbackCommandResponse(content: unknown): void {
-    recorder.feedbackCommandResponse(this, content);
+  showAddFeedbackPopup(request: feedback.PopupRequest): void {
+    feedback.showAddFeedbackPopup(this, request);
+  }
+  feedbackCommandResponse(response: feedback.FeedbackResponse): void {
+    feedback.feedbackCommandResponse(this, response);
   }
 }
 Client['MainFrame'] = MainFrame;

@@ -1,0 +1,2 @@
+window.addEventListener('load', () => Client.Proxy.createProxy());
+window.addEventListener('beforeunload', () => Client.mainFrame?.onTerminate());

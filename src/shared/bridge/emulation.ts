@@ -1,0 +1,34 @@
+/** What the emulator of the shell and the browser sides of the plugins know of each other. */
+
+/** One device request, as a plugin's browser side gets it. */
+export interface EmulatorRequest {
+  method: string;
+  plugin: string;
+  cbId?: string | null | undefined;
+  params: Record<string, any>;
+  /** What the next event carries; the plugin sets it just before it sends one. */
+  result?: unknown;
+  setResult(result?: unknown, options?: AnswerOptions): void;
+  setError(error: unknown): void;
+}
+
+export interface AnswerOptions {
+  /** Replaces the answer's id. */
+  id?: string;
+  /** The answer is for the client itself. */
+  client?: boolean;
+  /** Sent in place of the usual content. */
+  cnt?: unknown;
+}
+
+export interface Emulator {
+  /** False for a guest of a shared session, whose sensors and scanners stay silent. */
+  readonly isNotSlave: boolean;
+  sendEvent(request: EmulatorRequest, name: string, objId?: string): void;
+}
+
+/** A plugin's browser side: a method for each command. */
+export type Emulation = new (emulator: Emulator) => object;
+
+/** The browser sides that are loaded, by class name. Each script adds its own at its end. */
+export const emulations: Record<string, Emulation> = {};

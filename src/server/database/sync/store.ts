@@ -205,8 +205,7 @@ export function* syncUpdateMessage(
   if (ts) select.push(assign('ts', ts, 'dt'));
   if (expire) select.push(assign('expire', expire, 'dt'));
   if (!select.length) return 0;
-  yield* runQuery(db, { type: 'u', table, select, where });
-  return db.getLastRowsAffected();
+  return (yield* runQuery(db, { type: 'u', table, select, where })).rowsAffected;
 }
 
 // ---- Reading and deleting ----
@@ -316,7 +315,7 @@ export function* syncDeleteMessages(
   const { expired, uid, fromId } = filter;
   const table = tableOf(handler);
   yield* syncCheckTable(db, handler);
-  yield* runQuery(db, {
+  const result = yield* runQuery(db, {
     type: 'd',
     table,
     where: [
@@ -326,7 +325,7 @@ export function* syncDeleteMessages(
       ...(given(uid) ? [compare('=', 'uid', uid)] : []),
     ],
   });
-  return db.getLastRowsAffected();
+  return result.rowsAffected;
 }
 
 export function* syncStoredMessageCount(db: Database, handler: string): Generator<unknown, number, any> {

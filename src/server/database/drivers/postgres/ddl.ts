@@ -171,7 +171,7 @@ export const ddl: Ddl = {
     );
   },
   addField(db, table, field) {
-    return standardDdl.addField.call(this, db, table, field.pk ? { ...field, notn: true } : field);
+    return standardDdl.addField.call(this, db, table, field.pk ? { ...field, pk: false, notn: true } : field);
   },
   modifyForeignKey(db, table, _oldTable, key, was) {
     const [name, old] = [foreignKeyName(table, key), foreignKeyName(table, was)];

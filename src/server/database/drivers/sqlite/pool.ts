@@ -100,19 +100,22 @@ class SQLiteClient implements SqlClient {
       }
     });
   }
-  commit(): Promise<void> {
-    return this.#end('commit');
-  }
-  rollback(): Promise<void> {
-    return this.#end('rollback');
-  }
-  async #end(command: 'commit' | 'rollback'): Promise<void> {
+  async commit(): Promise<void> {
+    if (this.#pool.inTransaction !== this) throw new Error('There is no transaction to commit');
     try {
-      await this.#connection.run(command, []);
+      await this.#connection.run('commit', []);
     } catch (error) {
       // What could not be kept must not stay open for the next one.
-      if (command === 'commit') await this.#connection.run('rollback', []).catch(() => {});
+      await this.#connection.run('rollback', []).catch(() => {});
       throw error;
+    } finally {
+      this.#pool.endTransaction(this);
+    }
+  }
+  async rollback(): Promise<void> {
+    if (this.#pool.inTransaction !== this) return; // it would end somebody else's
+    try {
+      await this.#connection.run('rollback', []);
     } finally {
       this.#pool.endTransaction(this);
     }

@@ -1,0 +1,89 @@
+import { getClassByName, publish } from '../../server/core/namespace.ts';
+import { state } from '../../server/core/process/state.ts';
+import { Database } from '../../server/database/database.ts';
+import type { DatabaseSession } from '../../server/database/model/session.ts';
+import { schemaOf } from '../../server/database/schema/declare.ts';
+import '../../server/database/schema/operations.ts';
+import { Acconti, Eventi, Giri, Partecipanti, TipoAttivita } from './activities.ts';
+import { Bacheca, BachecaLettura, News, NewsLettura, Video, Votazione } from './board.ts';
+import { Codici, Dispositivi, Iscrizione, Log, Mtb, Parametro, Stagione, Utenti } from './members.ts';
+import { Merchandising, Prenotazione } from './shop.ts';
+
+const name = 'DBCorvalle';
+
+export const schema = schemaOf(name, [
+  Utenti,
+  Codici,
+  Mtb,
+  Dispositivi,
+  Eventi,
+  Giri,
+  Bacheca,
+  Partecipanti,
+  Video,
+  Votazione,
+  Merchandising,
+  Prenotazione,
+  BachecaLettura,
+  News,
+  NewsLettura,
+  Acconti,
+  Log,
+  Stagione,
+  Iscrizione,
+  Parametro,
+  TipoAttivita,
+]);
+
+/** Operations of the session's own database object that the class has, too: with the session in front. */
+const forwarded = [
+  'query',
+  'execute',
+  'prepare',
+  'getLastInsertId',
+  'getLastRowsAffected',
+  'getDefaultInstance',
+  'setRemoteConnector',
+  'resetSchema',
+  'openConnection',
+  'closeConnection',
+  'beginTransaction',
+  'commitTransaction',
+  'rollbackTransaction',
+  'isInTransaction',
+] as const;
+
+type Forwarders = {
+  [N in (typeof forwarded)[number]]: (
+    app: Pick<DatabaseSession, 'getDefaultInstance'>,
+    ...args: Parameters<Database[N]>
+  ) => ReturnType<Database[N]>;
+};
+
+const forwarders = Object.fromEntries(
+  forwarded.map((operation) => [
+    operation,
+    (app: DatabaseSession, ...args: unknown[]) =>
+      (app.getDefaultInstance(name) as Record<string, (...args: unknown[]) => unknown>)[operation]!(...args),
+  ]),
+) as Forwarders;
+
+/** The club's database class on that driver. */
+export function clubDatabase(Driver: typeof Database) {
+  class DBCorvalle extends Driver {
+    constructor(app?: DatabaseSession | null) {
+      super(app);
+      this.schema = schema;
+      this.initDbConString(state.defaultConString ?? '', state.username);
+    }
+  }
+  return Object.assign(DBCorvalle, forwarders);
+}
+
+/** The app process has loaded the one driver, a phone the other. */
+const driver = getClassByName('Postgres') ?? getClassByName('SQLite') ?? Database;
+
+/** The club's data: all of it in the cloud, the stored messages of the synchronization on a phone. */
+export const DBCorvalle = clubDatabase(driver as typeof Database);
+publish(name, DBCorvalle);
+state.databaseList = [name];

@@ -1,1 +1,39 @@
-console.log('none');
+import { execFileSync } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import type { Figure } from './server-core.ts';
+
+/**
+ * Measures what is to stay fast and small, and prints each figure beside the one it is held against. Every subject has a
+ * process of its own, so that none pays for another's memory. `npm run bench -- files` measures one subject.
+ */
+const subjects: Record<string, () => Promise<Figure[]>> = {
+  server: async () => (await import('./server-core.ts')).measureServerCore(),
+  queries: async () => (await import('./queries.ts')).measureQueries(),
+  files: async () => (await import('./files.ts')).measureFiles(),
+  trip: async () => (await import('./trip.ts')).measureTrip(),
+};
+
+const rounded = (value: number): string => String(Number(value.toPrecision(3)));
+
+function line({ what, measured, limit, unit }: Figure): string {
+  const verdict = measured <= limit ? '' : '  <- too much';
+  return `${what.padEnd(62)} ${rounded(measured).padStart(8)} ${rounded(limit).padStart(8)} ${unit}${verdict}`;
+}
+
+const [wanted, inside] = process.argv.slice(2);
+if (inside) {
+  for (const figure of await subjects[wanted!]!()) console.log(line(figure));
+  process.exit(0);
+}
+console.log(`${'what'.padEnd(62)} measured  at most`);
+for (const name of wanted ? [wanted] : Object.keys(subjects)) {
+  try {
+    process.stdout.write(
+      execFileSync(process.execPath, [fileURLToPath(import.meta.url), name, 'inside'], {
+        stdio: ['ignore', 'pipe', 'ignore'],
+      }),
+    );
+  } catch {
+    console.log(`${name}: could not be measured; "npm run bench -- ${name} inside" says why`);
+  }
+}

@@ -1,6 +1,4 @@
-import '../client/base/container.ts';
-import '../client/base/input.ts';
-import '../client/base/simple.ts';
+import '../client/base/index.ts';
 import '../client/runtime/start.ts';
 import '../client/runtime/utils.ts';
 import { Client } from '../client/runtime/namespace.ts';

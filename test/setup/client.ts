@@ -4,9 +4,7 @@ import type { UiEvent } from '../../src/shared/wire/ui-event.ts';
 import type { Element } from '../../src/client/runtime/element/element.ts';
 import { MainFrame } from '../../src/client/runtime/frame/main-frame.ts';
 import { Client } from '../../src/client/runtime/namespace.ts';
-import '../../src/client/base/container.ts';
-import '../../src/client/base/input.ts';
-import '../../src/client/base/simple.ts';
+import '../../src/client/base/index.ts';
 
 /** A client in a test's page. What it would send to the server is kept. */
 export class FakeServer {

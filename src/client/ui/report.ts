@@ -19,3 +19,7 @@ export function report(widget: Element, properties: string[], event?: Listened):
 
 export const eventOf = (widget: Element, id: string, content?: unknown): UiEvent =>
   content === undefined ? { obj: widget.id, id } : { obj: widget.id, id, content };
+
+/** Tells a value that is neither a field of the widget nor a property of its page node. */
+export const changeOf = (widget: Element, name: string, value: unknown): UiEvent =>
+  eventOf(widget, 'chgProp', { name, value, clid: Client.id });

@@ -1,7 +1,8 @@
+import type { Container } from './base/container.ts';
 import type { Common } from './common.ts';
 
 export interface BaseWidgets {
-  Container: Common;
+  Container: Container;
   Span: Common;
   Button: Common & { disabled: boolean };
   Input: Common & {

@@ -1,0 +1,154 @@
+import type { Container as Properties, Layout } from '../../../shared/widgets/base/container.ts';
+import type { Insertion } from '../../../shared/wire/element-config.ts';
+import {
+  Element,
+  type Parent,
+  type PropertySet,
+  type WidgetDefinition,
+} from '../../runtime/element/element.ts';
+import { Client, publish } from '../../runtime/namespace.ts';
+import { consume, type PropertyTable } from '../../ui/consume.ts';
+import { takeEvent } from '../../ui/events.ts';
+import { arrange, placeAgain } from './layout.ts';
+import { reportScroll } from './scroll-report.ts';
+import * as cells from './table-layout.ts';
+
+const properties: PropertyTable<Container, Properties> = {
+  scrollDuration(container, duration) {
+    if (duration) container.scrollDuration = duration;
+  },
+  scrollTop(container, offset, set) {
+    container.scrollSetTime = Date.now();
+    set['scrollTop'] = offset;
+  },
+  scrollLeft(container, offset, set) {
+    container.scrollSetTime = Date.now();
+    set['scrollLeft'] = offset;
+  },
+  className({ layout }, names, set) {
+    set['className'] = layout ? `container-${layout} ${names}` : names;
+  },
+};
+
+/** The general box: it arranges its children, reports its scrolling, and shows lists of records. */
+export class Container extends Element {
+  declare layout?: Layout | undefined;
+  /** The cells that hold the children, in the table layout only. */
+  declare table?: cells.Table;
+  declare scrollDuration?: number;
+  /** When the server last set a scroll offset, which is then not reported back. */
+  declare scrollSetTime?: number;
+  /** Gives a virtual list box the height of all its records. */
+  declare scroller?: HTMLElement;
+  /** Says at the end of a paged list that more rows exist. */
+  declare moreRowsElement?: HTMLElement;
+
+  override build(definition: WidgetDefinition): void {
+    const { tag, layout } = definition as Partial<Properties>;
+    delete definition['tag'];
+    const node = document.createElement(layout === 'table' ? 'table' : tag || 'div');
+    if (layout === 'table') node.role = 'presentation';
+    if (Client.isTestAuto || Client.clientType) {
+      const events = (definition.events ??= []);
+      if (!events.includes('onScroll')) events.push('onScroll');
+    }
+    this.create(node, definition);
+  }
+
+  override updateElement(set: PropertySet): void {
+    consume(this, set, properties);
+    const arrangement: Record<string, unknown> = {};
+    for (const name of ['layout', 'numCols', 'numRows']) {
+      if (name in set) arrangement[name] = set[name];
+      delete set[name];
+    }
+    super.updateElement(set);
+    arrange(this, arrangement);
+  }
+
+  override attachEvents(names?: string[]): void {
+    if (takeEvent(names, 'onScroll')) reportScroll(this);
+    super.attachEvents(names);
+  }
+
+  // ---- Children ----
+
+  /** Puts a child's outermost node into its place. */
+  override appendChildObject(child: Parent, node: HTMLElement): void {
+    if (this.table) cells.placeInTable(this, this.table, child, node);
+    else this.domObj.append(node);
+  }
+  override onRemoveChildObject(child: Parent): void {
+    if (this.table) cells.leaveTable(this, this.table, child);
+  }
+  override onPositionChildObject(_index: number): void {
+    if (this.table) this.changeLayout(); // the child stands in its sibling's cell
+  }
+  /** Places every child anew under the present layout. */
+  changeLayout(): void {
+    placeAgain(this);
+  }
+  override insertBefore(content: Insertion): Parent | undefined {
+    this.moreRowsElement?.remove();
+    return super.insertBefore(content);
+  }
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    delete this.table; // the cells stay as they are while the table goes
+    super.close(firstLevel, triggerAnimation);
+  }
+
+  // ---- The table layout, as the server changes it ----
+
+  getCell(row: number, column: number): HTMLTableCellElement | undefined {
+    return this.table && cells.getCell(this, row, column);
+  }
+  setRowSpan(row: number, column: number, span: number): void {
+    if (this.table) cells.setRowSpan(this, row, column, span);
+  }
+  setColSpan(row: number, column: number, span: number): void {
+    if (this.table) cells.setColSpan(this, row, column, span);
+  }
+  /** Appends an element to a cell; with the operation "replace" it takes the place of what is there. */
+  setCellContent(element: cells.ElementReference, row: number, column: number, operation?: string): void {
+    const cell = this.getCell(row, column);
+    if (cell) cells.setCellContent(cell, element, operation);
+  }
+  removeCellContent(row: number, column: number): void {
+    cells.emptyCell(this, this.getCell(row, column));
+  }
+  removeCell(row: number, column: number): void {
+    cells.removeCell(this, this.getCell(row, column));
+  }
+  addTableRow(place?: number): void {
+    if (this.table) cells.addRow(this, this.table, place);
+  }
+  removeTableRow(place: number): void {
+    if (this.table) cells.removeRow(this, place);
+  }
+  addTableColumn(place?: number): void {
+    if (this.table) cells.addColumn(this, this.table, place);
+  }
+  removeTableColumn(place: number): void {
+    if (this.table) cells.removeColumn(this, place);
+  }
+
+  // ---- Scrolling: a widget with a scroller of its own overrides these ----
+
+  getScrollTop(): number {
+    return this.domObj.scrollTop;
+  }
+  getScrollLeft(): number {
+    return this.domObj.scrollLeft;
+  }
+  setScrollTop(offset: number): void {
+    this.domObj.scrollTop = offset;
+  }
+  setScrollLeft(offset: number): void {
+    this.domObj.scrollLeft = offset;
+  }
+  /** The height of what stands above the first row of a list. */
+  getListTopOffset(): number {
+    return 0;
+  }
+}
+publish({ Container });

@@ -1,0 +1,4 @@
+/** The generic widgets. */
+import './container/container.ts';
+import './input.ts';
+import './simple.ts';

@@ -1,0 +1,7 @@
+/** Takes an event that a widget reports by itself out of the listened ones; true when the screen listens to it. */
+export function takeEvent(names: string[] | undefined, name: string): boolean {
+  const place = names?.indexOf(name) ?? -1;
+  if (place < 0) return false;
+  names!.splice(place, 1);
+  return true;
+}

@@ -10,7 +10,7 @@ import type { SchemaJson } from '../../src/server/database/model/schema.ts';
 export interface QueryCase {
   what: string;
   query: JsonQuery;
-  /** A line of the SQL each. */
+  /** A line of the SQL each; SQLite's only where they differ. */
   sql: { postgres: string[]; sqlite?: string[] };
   parameters?: unknown[];
   rows?: Record<string, unknown>[];
@@ -147,6 +147,18 @@ export const queries: QueryCase[] = [
         'order by',
         '  1',
       ],
+      sqlite: [
+        'select distinct',
+        '  E.Titolo,',
+        '  P.Nome as "Chi è"',
+        'from',
+        '  Eventi E',
+        '  inner join Partecipanti P on  E.Codice = P.IDEvento',
+        'where',
+        '   P.Quota > ?',
+        'order by',
+        '  1',
+      ],
     },
     parameters: [6],
     rows: [
@@ -201,6 +213,17 @@ export const queries: QueryCase[] = [
         'order by',
         '  1',
       ],
+      sqlite: [
+        'select',
+        '  COALESCE(Km, ?) as K,',
+        '  count(*) as N',
+        'from',
+        '  Eventi',
+        'group by',
+        '  COALESCE(Km, ?)',
+        'order by',
+        '  1',
+      ],
     },
     parameters: [0],
     rows: [
@@ -228,6 +251,15 @@ export const queries: QueryCase[] = [
         'where',
         '  ( Codice =  1 or  Codice = 2)',
         '  and  Chiuso = true',
+      ],
+      sqlite: [
+        'select',
+        '  Codice',
+        'from',
+        '  Eventi',
+        'where',
+        '  ( Codice =  1 or  Codice = 2)',
+        '  and  Chiuso = 1',
       ],
     },
     rows: [{ Codice: 2 }],
@@ -303,7 +335,10 @@ export const queries: QueryCase[] = [
       from: [from('Eventi')],
       where: [list(f('Km'), op('='), { value: 12.3, asPar: true, dt: 'f' })],
     }),
-    sql: { postgres: ['select', '  Codice', 'from', '  Eventi', 'where', '   Km ::numeric = $1'] },
+    sql: {
+      postgres: ['select', '  Codice', 'from', '  Eventi', 'where', '   Km ::numeric = $1'],
+      sqlite: ['select', '  Codice', 'from', '  Eventi', 'where', '   Km = ?'],
+    },
     parameters: [12.3],
     rows: [{ Codice: 1 }],
   },
@@ -335,6 +370,18 @@ export const queries: QueryCase[] = [
         '  and  "Data" > DATE \'2024-5-20\'',
         '  and  "Data" > MAKE_DATE(CAST(2024 AS INTEGER), CAST(Codice AS INTEGER), CAST(1 AS INTEGER))',
       ],
+      sqlite: [
+        'select',
+        "  CAST(STRFTIME('%Y', Data) as integer) as Y,",
+        "  INSTR(Titolo, 't') as F,",
+        '  SUBSTR(Titolo, -(2)) as R',
+        'from',
+        '  Eventi',
+        'where',
+        '   Codice between 1 and 2',
+        "  and  Data > DATE((2024)||'-'||SUBSTR('0'||(5),-2)||'-'||SUBSTR('0'||(20),-2))",
+        "  and  Data > DATE((2024)||'-'||SUBSTR('0'||(Codice),-2)||'-'||SUBSTR('0'||(1),-2))",
+      ],
     },
     rows: [{ Y: 2024, F: 3, R: 'na' }],
   },
@@ -361,6 +408,17 @@ export const queries: QueryCase[] = [
         '  $1,',
         '  null',
         ') returning ID as counter',
+      ],
+      sqlite: [
+        'insert into Partecipanti (',
+        '  IDEvento,',
+        '  Nome,',
+        '  Quota',
+        ') values (',
+        '  0,',
+        '  ?,',
+        '  null',
+        ')',
       ],
     },
     parameters: ["D'Este"],
@@ -406,6 +464,7 @@ export const queries: QueryCase[] = [
         'where',
         '   Codice = $2',
       ],
+      sqlite: ['update Eventi set', '  Chiuso = ?,', '  "order" =  "order" + 1', 'where', '   Codice = ?'],
     },
     parameters: [true, 3],
   },
@@ -419,6 +478,7 @@ export const queries: QueryCase[] = [
     },
     sql: {
       postgres: ['delete from Partecipanti P', 'where', "   P.Nome ILIKE 'BRU%'", '  and ID is not null'],
+      sqlite: ['delete from Partecipanti as P', 'where', "   P.Nome like 'BRU%'", '  and ID is not null'],
     },
   },
   {

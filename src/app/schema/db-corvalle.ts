@@ -85,5 +85,5 @@ const driver = getClassByName('Postgres') ?? getClassByName('SQLite') ?? Databas
 
 /** The club's data: all of it in the cloud, the stored messages of the synchronization on a phone. */
 export const DBCorvalle = clubDatabase(driver as typeof Database);
-publish(name, DBCorvalle);
+publish('DBCorvalle', DBCorvalle);
 state.databaseList = [name];

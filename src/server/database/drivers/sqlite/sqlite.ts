@@ -2,6 +2,7 @@ import { publish } from '../../../core/namespace.ts';
 import { Database } from '../../database.ts';
 import type { DriverType } from '../../model/datatypes.ts';
 import type { SqlClient } from '../../model/dialect.ts';
+import type { JsonQuery } from '../../model/query.ts';
 import { dialect } from './dialect.ts';
 import './schema.ts';
 import { nativeStore, type SqlitePlugin } from './native-store.ts';
@@ -49,6 +50,13 @@ export class SQLite extends Database {
       console.warn(`${name} use ${pool.driver} driver`);
     }
     return pool;
+  }
+
+  /** An alias in a delete needs the word before it. */
+  override createSqlStatement(query: JsonQuery, parameters?: unknown[]): string {
+    const sql = super.createSqlStatement(query, parameters);
+    if (query.type !== 'd' || !query.alias) return sql;
+    return sql.replace(/^delete from (?:"(?:[^"]|"")*"|\w+)/, '$& as');
   }
 
   override async _openConnection(): Promise<SqlClient> {

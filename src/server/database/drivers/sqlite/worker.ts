@@ -8,7 +8,7 @@ import type { StoreAnswer, StoreRequest } from './web-store.ts';
  */
 
 /** Milliseconds to wait for a page that is just being left. */
-const patience = 5000;
+const patience = 3000;
 
 /** Only one page at a time can have the files open. */
 const alone = (): Promise<void> =>
@@ -33,12 +33,21 @@ async function start(): Promise<Engine> {
   return new Engine(sqlite, (name) => new files.OpfsSAHPoolDb(`/${name}`));
 }
 
-const starting = start();
+let starting: Promise<Engine> | undefined;
+
+/** After a failure the next one who asks tries again: the other window may be gone. */
+function engineReady(): Promise<Engine> {
+  starting ??= start().catch((error: unknown) => {
+    starting = undefined;
+    throw error;
+  });
+  return starting;
+}
 
 async function handle(request: StoreRequest): Promise<StoreAnswer> {
   const { id, name, action } = request;
   try {
-    const engine = await starting;
+    const engine = await engineReady();
     if (action === 'run') return { id, result: engine.run(name, request.sql, request.parameters) };
     engine[action](name);
     return { id };

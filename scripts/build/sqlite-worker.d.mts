@@ -1,0 +1,1 @@
+export function sqliteWorker(options?: { minify?: boolean }): Promise<Record<string, string | Uint8Array>>;

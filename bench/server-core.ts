@@ -53,14 +53,16 @@ let sent: FromApp[] = [];
 
 const turn = (): Promise<void> => new Promise((done) => setImmediate(done));
 
-async function median(times: number, job: () => void | Promise<void>): Promise<number> {
+/** Milliseconds that a job takes in a process that has done it before. */
+function timeOf(job: () => void): number {
+  const warmUp = 30;
   const taken: number[] = [];
-  for (let i = 0; i < times; i++) {
+  for (let i = 0; i < warmUp * 2; i++) {
     const start = performance.now();
-    await job();
-    taken.push(performance.now() - start);
+    job();
+    if (i >= warmUp) taken.push(performance.now() - start);
   }
-  return taken.sort((a, b) => a - b)[times >> 1]!;
+  return taken.sort((a, b) => a - b)[warmUp >> 1]!;
 }
 
 function startProcess(): void {
@@ -103,22 +105,21 @@ async function sessionRoom(): Promise<number> {
   return room / count / 1024;
 }
 
-async function openingTime(): Promise<number> {
-  let i = 0;
-  return median(15, () => {
-    const session = new Session(`open${i++}`);
+function openingTime(): number {
+  return timeOf(() => {
+    const session = new Session('open');
     session.show(Large);
     JSON.stringify(session.cmdCache);
     delete state.sessionMap[session.id];
   });
 }
 
-async function scanTime(): Promise<number> {
+function scanTime(): number {
   const before = RemElem.useProxy;
   RemElem.useProxy = false;
   const session = new Session('scan');
   const view = session.show(Large);
-  const time = await median(51, () => Observer.observeObservers());
+  const time = timeOf(() => Observer.observeObservers());
   view.close();
   RemElem.useProxy = before;
   return time;
@@ -139,7 +140,7 @@ export async function measureServerCore(): Promise<Figure[]> {
       limit: 250,
       unit: 'KB',
     },
-    { what: 'opening a screen of 3,000 elements', measured: await openingTime(), limit: 30, unit: 'ms' },
-    { what: 'looking for changes in 3,000 elements', measured: await scanTime(), limit: 3, unit: 'ms' },
+    { what: 'opening a screen of 3,000 elements', measured: openingTime(), limit: 30, unit: 'ms' },
+    { what: 'looking for changes in 3,000 elements', measured: scanTime(), limit: 3, unit: 'ms' },
   ];
 }

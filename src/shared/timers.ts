@@ -19,12 +19,18 @@ const host = globalThis as unknown as Record<
 /** What runs before the code of every timer. */
 export const watched = { beforeTimer(): void {} };
 
+/** The longest wait that hosts know; they take a longer one, such as a month, for none at all. */
+const longest = 2 ** 31 - 1;
+
 /** Runs the code once, after so many milliseconds. */
 export function after(ms: number, code: () => void): Timer {
-  const handle = host.setTimeout(() => {
-    watched.beforeTimer();
-    code();
-  }, ms);
+  const handle = host.setTimeout(
+    () => {
+      watched.beforeTimer();
+      code();
+    },
+    Math.min(ms, longest),
+  );
   return { stop: () => host.clearTimeout(handle) };
 }
 

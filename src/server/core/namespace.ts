@@ -28,18 +28,25 @@ export function publish(name: string, value: object): void {
   const levels = name.split('.');
   const last = levels.pop()!;
   let at = App;
-  for (const level of levels) at = (at[level] ??= {}) as Record<string, unknown>;
+  for (const [i, level] of levels.entries()) {
+    at = (at[level] ??= {}) as Record<string, unknown>;
+    names.set(at, levels.slice(0, i + 1).join('.'));
+  }
   if (!Object.hasOwn(at, last)) at[last] = value;
   names.set(value, name);
   (value as Publishable).published?.(name);
 }
 
-/** Finds what was published under a name, or nothing. Names come from outside, so prototypes take no part. */
+/**
+ * Finds what was published under a name, or nothing. Names come from outside, so neither prototypes nor the process's
+ * state, which lies on `App` too, take part.
+ */
 export function getClassByName(name: string): unknown {
   let at: unknown = App;
   for (const level of name.split('.')) {
-    if (typeof at !== 'object' || at === null || !Object.hasOwn(at, level)) return undefined;
+    if (typeof at !== 'object' || !Object.hasOwn(at!, level)) return undefined;
     at = (at as Record<string, unknown>)[level];
+    if (!names.has(at as object)) return undefined;
   }
   return at;
 }

@@ -2,6 +2,7 @@ import type { Resumer, Waiting } from '../../shared/coroutine.ts';
 import type { DeviceProperties } from '../../shared/wire/device-properties.ts';
 import type { ConnectorReply, SyncEnvelope } from '../../shared/wire/parent-message.ts';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
+import type { Logger } from './process/state.ts';
 import { PlainDevice } from './session/plain-device.ts';
 import type { Session } from './session/session.ts';
 
@@ -182,6 +183,10 @@ export interface ProcessServices {
   databases: ConnectorUser;
   files: ConnectorUser;
   plugins: ConnectorUser;
+  /** The design environment's logger, which then gets every line; other processes have none. */
+  createLogger(tag: string): Logger | undefined;
+  /** A value as the trace keeps it, with so many levels of what lies in it. */
+  traceForm(value: unknown, level: number): unknown;
   /** Records the end, the name or another property of a session in the index of traces. */
   updateTraceIndex(session: Session, data: Record<string, unknown>): void;
   purgeTraces(options: Record<string, unknown>, done: (error?: string) => void): void;
@@ -211,6 +216,8 @@ export const processServices: ProcessServices = {
   databases: noConnector,
   files: noConnector,
   plugins: noConnector,
+  createLogger: () => undefined,
+  traceForm: () => undefined,
   updateTraceIndex() {},
   purgeTraces: (_, done) => done(),
   logUncaughtException() {},

@@ -1,3 +1,5 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { invoke } from '../../../shared/waiting-methods.ts';
 import { host, isOffline } from '../host.ts';
 import { getClassByName } from '../namespace.ts';
 import { failureOf, log } from './log.ts';
@@ -10,7 +12,7 @@ interface InstallableDatabase {
   readOnlySchema?: boolean;
   _driver?: string;
   createDBcallback?: ((error?: unknown) => void) | undefined;
-  updateSchema(done: (result: unknown, error?: unknown) => void): void;
+  updateSchema(): Waiting<unknown>;
   closeConnection(): void;
 }
 
@@ -52,27 +54,31 @@ export function updateDbSchema(done: (errors?: string) => void): void {
 
 function updateOne(name: string, finish: (error?: string) => void): void {
   const databaseClass = getClassByName(name) as DatabaseClass;
-  const failed = (error: unknown): void => {
-    const { message } = failureOf(error);
-    if (!isOffline()) log('WARN', `Database create/update failed: ${message}`, sender, { dbname: name });
-    finish(`Can't create/update db ${name}: ${message}`);
-  };
+  let database: InstallableDatabase;
   try {
-    const database = isOffline() ? new databaseClass(state.sessionMap['S1']) : new databaseClass();
-    const untouched = isOffline() ? database._driver === 'None' : database.phccn || database.readOnlySchema;
-    if (untouched) return finish();
-    dbToInstall[name] = database;
-    if (isOffline()) console.log(`${name}.updateSchema`);
-    database.updateSchema((_, error) => {
-      databaseClass.schemaUpdated = !error;
-      if (!isOffline()) log('DEBUG', 'Database created/updated', sender, { dbname: name });
-      database.closeConnection();
-      if (error) failed(error);
-      else finish();
-    });
+    database = isOffline() ? new databaseClass(state.sessionMap['S1']) : new databaseClass();
   } catch (error) {
-    failed(error);
+    return finish(reportFailure(name, error));
   }
+  const untouched = isOffline() ? database._driver === 'None' : database.phccn || database.readOnlySchema;
+  if (untouched) return finish();
+  dbToInstall[name] = database;
+  if (isOffline()) console.log(`${name}.updateSchema`);
+  invoke(database, 'updateSchema', [], (_, error) => {
+    databaseClass.schemaUpdated = !error;
+    if (!isOffline()) log('DEBUG', 'Database created/updated', sender, { dbname: name });
+    try {
+      database.closeConnection();
+    } finally {
+      finish(error ? reportFailure(name, error) : undefined);
+    }
+  });
+}
+
+function reportFailure(name: string, error: unknown): string {
+  const { message } = failureOf(error);
+  if (!isOffline()) log('WARN', `Database create/update failed: ${message}`, sender, { dbname: name });
+  return `Can't create/update db ${name}: ${message}`;
 }
 
 export function handleInstallMsg(): void {

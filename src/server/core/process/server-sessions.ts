@@ -17,7 +17,9 @@ export class SessionManager {
   /** True when the start was asked, false when the session runs already, nothing where there are no such sessions. */
   static *startServerSession(app: Session, name: string, request?: unknown): Waiting<boolean | undefined> {
     if (!available(app)) return undefined;
-    if (yield* isRunning(app, name)) {
+    const running = yield* isRunning(app, name);
+    if (running === undefined) return undefined;
+    if (running) {
       app.dttobj.addWarning('', 'A server session with the same name is already running');
       return false;
     }
@@ -54,6 +56,14 @@ function available(app: Session): boolean {
   return !where;
 }
 
+/** Takes the host's answer to "running". */
+export function serverSessionCB(response?: { cbId: string; running?: boolean }): void {
+  const { cbId = '' } = response ?? {};
+  const waiting = SessionManager.callbacks[cbId];
+  delete SessionManager.callbacks[cbId];
+  waiting?.(response!);
+}
+
 /** Asks the host. No answer counts as "not available", so that nobody waits for ever. */
 function* isRunning(app: Session, name: string): Generator<unknown, boolean | undefined, any> {
   return yield* wait<boolean | undefined>((resume) => {
@@ -64,7 +74,7 @@ function* isRunning(app: Session, name: string): Generator<unknown, boolean | un
     });
     SessionManager.callbacks[cbId] = ({ running }) => {
       timer.stop();
-      resume(running);
+      resume(Boolean(running));
     };
     host.send({ type: 'serverSession', cnt: { cmd: 'running', name, cbId, sid: app.id } });
   });

@@ -1,5 +1,9 @@
+import { kindOf } from '../kind.ts';
 import { processServices } from '../services.ts';
+import type { Session } from '../session/session.ts';
+import type { View } from '../ui/view.ts';
 import { state } from './state.ts';
+import { guarded } from './turns.ts';
 
 /** Removes a session from the process; an id that is not there does nothing. */
 export function deleteSession(sid: string): void {
@@ -7,4 +11,13 @@ export function deleteSession(sid: string): void {
   if (!session) return;
   processServices.updateTraceIndex(session, { end: new Date() });
   delete state.sessionMap[sid];
+  // A screen that has refused its end would keep its timers, and with them the whole session.
+  for (const object of Object.values(session.eleMap)) {
+    if (kindOf(object) === 'view') guarded(session, () => (object as View).release());
+  }
+}
+
+/** Does the same for every session; one that fails does not keep it from the others. */
+export function everySession(action: (session: Session) => void): void {
+  for (const session of Object.values(state.sessionMap)) guarded(session, () => action(session));
 }

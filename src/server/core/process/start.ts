@@ -8,9 +8,13 @@ import { processServices } from '../services.ts';
 import { openSession, type Session } from '../session/session.ts';
 import { reportToRecorder } from '../session/test-mode.ts';
 import '../text/utils.ts';
+import '../ui/academy.ts';
+import '../ui/animation.ts';
+import { scanAfterWork } from '../ui/observe/observer.ts';
+import '../ui/timer.ts';
 import { handleCreateDBResultMsg, handleInstallMsg, handleTestStartMsg, updateDbSchema } from './install.ts';
 import { failureOf, log } from './log.ts';
-import { deleteSession } from './sessions.ts';
+import { deleteSession, everySession } from './sessions.ts';
 import { state, type ExceptionOptions } from './state.ts';
 
 /** The process's face to whoever owns it: one receiver a message, and the last resort for errors. */
@@ -18,6 +22,7 @@ import { state, type ExceptionOptions } from './state.ts';
 const sender = 'App.startServerApp';
 
 export function startServerApp(): void {
+  scanAfterWork();
   host.install({
     message: handleMessage,
     disconnect() {
@@ -27,8 +32,6 @@ export function startServerApp(): void {
     exception: handleException,
   });
 }
-
-const sessions = (): Session[] => Object.values(state.sessionMap);
 
 export function handleMessage(message: ToApp): void {
   switch (message.type) {
@@ -85,10 +88,12 @@ function initApp(message: Extract<ToApp, { type: 'initApp' }>): void {
   Object.assign(state, { parentType: parent, id: appid, serverUrl: url, name, params: params ?? {} });
   const files = processServices.createFiles({ online, rootPath: path, publicUrl });
   if (files) state.fs = files;
-  if (!state.info) return;
-  if (path) state.info.appName = path.split('/').at(-1)!;
-  if (parent === 'master' && workerIdx !== undefined) state.info.workerIdx = workerIdx;
-  else log('DEBUG', 'Inited app child', 'App.handleMessage');
+  if (state.info && path) state.info.appName = path.split('/').at(-1)!;
+  if (parent === 'ide') {
+    const logger = processServices.createLogger('IDEAPP');
+    if (logger) state.logger = logger;
+    log('DEBUG', 'Inited app child', 'App.handleMessage');
+  } else if (state.info && workerIdx !== undefined) state.info.workerIdx = workerIdx;
 }
 
 export function handleDeleteChildApp({ sid }: { sid: string }): void {
@@ -104,7 +109,7 @@ export function handleDeleteChildApp({ sid }: { sid: string }): void {
 }
 
 export function handleTerminate({ options }: { options?: object }): void {
-  for (const session of sessions()) session.terminate(options);
+  everySession((session) => session.terminate(options));
 }
 
 export function handleSync(message: SyncEnvelope): void {
@@ -127,7 +132,9 @@ export function handleSync(message: SyncEnvelope): void {
 }
 
 export function handleSyncBroad({ sid, msg }: { sid: string; msg: unknown }): void {
-  for (const session of sessions()) if (session.id !== sid) session.sync.handleMessage(msg);
+  everySession((session) => {
+    if (session.id !== sid) session.sync.handleMessage(msg);
+  });
 }
 
 export function handleCloudConnectorMsg({ cnt }: { cnt: ConnectorReply }): void {
@@ -140,7 +147,7 @@ export function handleCloudConnectorMsg({ cnt }: { cnt: ConnectorReply }): void 
 export function handleChangedAppParamMsg(change: { par: string; old?: string; new?: string }): void {
   const { par, old, new: value } = change;
   state.params = { ...state.params, [par]: value! };
-  for (const session of sessions()) session.fireParameterChange(par, old, value);
+  everySession((session) => session.fireParameterChange(par, old, value));
 }
 
 export function handleGetStatusMsg(): void {
@@ -149,21 +156,22 @@ export function handleGetStatusMsg(): void {
 
 /** An error that nobody caught. The process goes on, unless the app's own handler wants it to end. */
 export function handleException(thrown: unknown): void {
-  const { message, stack = '', sid } = failureOf(thrown);
+  const error = typeof thrown === 'object' && thrown !== null ? thrown : { message: String(thrown) };
+  const { message, stack = '', sid } = failureOf(error);
   log('WARN', `Caught app exception: ${message} - ${stack}`, sender);
-  const all = sessions();
+  const all = Object.values(state.sessionMap);
   const alone = isOffline() || state.parentType === 'ide';
   const session = alone ? (all.length === 1 ? all[0] : undefined) : state.sessionMap[sid ?? ''];
-  for (const each of all) reportToRecorder(each, thrown, true);
+  for (const each of all) reportToRecorder(each, error, true);
   processServices.logUncaughtException({ msg: message, stack, uncought: true });
   if (state.parentType === 'ide' && session) {
-    session.dttobj.addException('', thrown);
+    session.dttobj.addException('', error);
     session.dttobj.currRequest?.close();
   } else if (state.parentType === 'master') {
     processServices.errorLine(session, `UncaughtException: ${String(thrown)} - ${stack}`);
     state.uncaughtException = `${message}\nstack: ${stack}`;
   }
-  askApp(thrown, session);
+  askApp(error, session);
 }
 
 function askApp(exception: unknown, session: Session | undefined): void {

@@ -49,8 +49,18 @@ const recorderEvents = new Set([
   'getTestProperties',
 ]);
 
-/** These would let one browser read passwords or move every session of the process to another server. */
-const neverFromStrangers = new Set(['setTestAuto', 'handleChangedAppParamOffline']);
+/**
+ * The first two would let one browser read passwords, or move every session of the process to another server. The others
+ * are hooks that only the framework calls; a start counts as the first event of a client, and is handled before this.
+ */
+const neverFromStrangers = new Set([
+  'setTestAuto',
+  'handleChangedAppParamOffline',
+  'onStart',
+  'onConnectingClient',
+  'onParameterChange',
+  'onError',
+]);
 
 const elementEvents = new Set(['cb', 'chgProp', 'chgData', 'animateSwipeMenu', 'endAnimation', 'close']);
 

@@ -5,18 +5,17 @@ import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { host, isOffline } from '../host.ts';
 import { getClassByName } from '../namespace.ts';
 import { failureOf, log } from '../process/log.ts';
-import { state } from '../process/state.ts';
+import { state, strangersConnect } from '../process/state.ts';
 import { openSession, type Session } from '../session/session.ts';
 import { reportToRecorder } from '../session/test-mode.ts';
 import { Observer } from '../ui/observe/observer.ts';
-import { RemElem } from '../ui/rem-elem.ts';
-import { serveRest } from './rest.ts';
+import { answerFailure, serveRest } from './rest.ts';
 
 const sender = 'App.processAppMessage';
 
 /** The one entry of everything that clients and outside callers send to a session. */
 export function processAppMessage(message: AppMessage): void {
-  if (!RemElem.useProxy) Observer.markObservers();
+  Observer.markObservers();
   const session = openSession(message.sid);
   const { request, content = [] } = message;
   getCookiesFromClient(message, session);
@@ -24,7 +23,7 @@ export function processAppMessage(message: AppMessage): void {
   if (request) session.getDataFromRequest(request);
   if (request?.query?.['mode'] === 'rest') serveRest(session, request);
   else if (request?.class) serveWebApi(session, request);
-  else if (content.length) serveClient(session, message, content);
+  else serveClient(session, message, content);
 }
 
 /** Takes over the cookies that came with a message: the first ones as they are, later ones by name. */
@@ -35,8 +34,10 @@ export function getCookiesFromClient(message: AppMessage, session: Session): voi
     else {
       const { $device, ...own } = cookies as { $device?: object; $info?: object };
       session.cookies = own;
+      session.device.lscookiesNotYetAsked = false; // or the device would ask the shell for what is here
       if ($device) session.device.setProp({ ...$device });
-      if (own.$info && isOffline()) state.info = { ...state.info, ...own.$info };
+      // The build's record is the whole process's: a stranger's phone has nothing to say there.
+      if (state.info && !strangersConnect()) Object.assign(state.info, own.$info);
     }
   }
   session.device.lscookiesNotYetAsked = false;
@@ -64,13 +65,13 @@ function serveFirst(
   master: boolean | undefined,
 ): UiEvent[] {
   const [first, ...others] = events;
-  if (first!.id === 'onStart') {
+  if (first?.id === 'onStart') {
     session.dttobj.setRequestName('App.onStart');
     session.styleDefined = false;
     session.processStart(events, request, master);
     return others;
   }
-  if (first!.id === 'onTerminate') {
+  if (first?.id === 'onTerminate') {
     state.phDeviceConnected = undefined;
     session.dttobj.setRequestName('App.onTerminate');
     session.onTerminate();
@@ -87,8 +88,9 @@ function handleError(session: Session, error: unknown): void {
   log('WARN', `App exception: ${message}`, sender, { sid, stack });
   reportToRecorder(session, error);
   if (session.analytics.enabled) session.analytics.logException({ msg: message, stack });
+  if (!session.onError) return;
   const options = { exception: error, terminate: false };
-  session.onError?.(options, (failure) => {
+  invoke(session, 'onError', [options], (_, failure) => {
     if (failure) log('WARN', `OnError app exception: ${failureOf(failure).message}`, sender, { sid });
     if (!options.terminate) return;
     log('INFO', 'Session terminated by the user due to session exception', sender, { sid });
@@ -101,19 +103,20 @@ function handleError(session: Session, error: unknown): void {
 
 /** The class-level part of a document that answers web API requests. */
 interface WebApiDocument {
-  webApiService: new (session: Session) => { processRequest(request: RequestInfo): void };
+  webApiService?: new (session: Session) => { processRequest(request: RequestInfo): void };
 }
 
 function serveWebApi(session: Session, request: RequestInfo): void {
-  session.isWebApi = true;
+  session.isWebApi = session.responseDue = true;
   invoke(session, 'onCommand', [request], (_: unknown, error: unknown) => {
-    if (session.terminating) return; // the hook has answered
+    if (!session.responseDue) return; // the hook has answered
     try {
       if (error) throw error;
-      const { webApiService } = getClassByName(request.class!) as WebApiDocument;
-      new webApiService(session).processRequest(request);
+      const service = (getClassByName(request.class!) as WebApiDocument | undefined)?.webApiService;
+      if (!service) throw new Error(`${request.class} is no class of the web API`);
+      new service(session).processRequest(request);
     } catch (failure) {
-      session.sendResponse(500, failureOf(failure).message);
+      answerFailure(session, failure);
     }
   });
 }

@@ -7,14 +7,19 @@ import { access, type Target } from './access.ts';
 
 /** Runs what the clients report, one event after another. */
 
-/** Events that widgets send on to the session's other clients, which show the same gesture. */
+/**
+ * What widgets send on to the session's other clients, which then show the same gesture. A client runs what comes as an
+ * operation of its widget, so strangers can't send anything else.
+ */
 const forwarded = new Set(['onReorder', 'animateSwipeMenu']);
 
 export function processRequest(session: Session, events: UiEvent[]): void {
   session.activateSessionTimeout();
   for (const event of events) {
     const ran = event.obj ? toTarget(session, event.obj, event) : toSession(session, event);
-    if (ran && event.bc && forwarded.has(event.id)) session.sendCommands([{ ...event }], true);
+    if (ran && event.bc && (forwarded.has(event.id) || !strangersConnect())) {
+      session.sendCommands([{ ...event }], true);
+    }
   }
 }
 
@@ -70,10 +75,12 @@ function toTarget(session: Session, id: string, event: UiEvent): boolean {
     return true;
   }
   // A design id: the design environment changes all elements that share it.
-  for (const found of session.getElementsByPid(id) as unknown as Addressable[]) {
-    if (!strangersConnect() || checkCommand(session, found, event)) run(session, found, event);
-  }
-  return true;
+  const found = session.getElementsByPid(id) as unknown as Addressable[];
+  const allowed = strangersConnect()
+    ? found.filter((element) => checkCommand(session, element, event))
+    : found;
+  for (const element of allowed) run(session, element, event);
+  return allowed.length === found.length;
 }
 
 function run(session: Session, target: Addressable, { id, content }: UiEvent): void {

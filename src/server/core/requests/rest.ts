@@ -1,11 +1,13 @@
+import { invoke } from '../../../shared/waiting-methods.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
-import { nextTurn } from '../../../shared/next-turn.ts';
 import { failureOf, log } from '../process/log.ts';
+import { later } from '../process/turns.ts';
 import type { Session } from '../session/session.ts';
 import { reportToRecorder } from '../session/test-mode.ts';
 
 /** Answers uploads and the app's own REST requests. The answer leaves first, the handlers of uploads run after it. */
 export function serveRest(session: Session, request: RequestInfo): void {
+  session.responseDue = true;
   try {
     const files = (request.files ?? []).map(({ path, type, publicUrl, originalName }) => {
       const file = session.fs?.file(path, type, publicUrl) ?? {
@@ -22,8 +24,13 @@ export function serveRest(session: Session, request: RequestInfo): void {
   } catch (error) {
     session.dttobj.addException('', error);
     reportToRecorder(session, error);
-    session.sendResponse(500, failureOf(error).message);
+    answerFailure(session, error);
   }
+}
+
+/** Answers a request that has failed, unless it has its answer: a second one would go to the next request. */
+export function answerFailure(session: Session, error: unknown): void {
+  if (session.responseDue) session.sendResponse(500, failureOf(error).message);
 }
 
 function route(
@@ -37,7 +44,7 @@ function route(
     case 'device-camera': {
       session.sendResponse(200);
       const { camera } = session.device;
-      if (camera?.onUpload) nextTurn(() => camera.onUpload!(files[0]));
+      if (camera?.onUpload) later(session, () => camera.onUpload!(files[0]));
       return;
     }
     case 'signature-pad':
@@ -47,7 +54,7 @@ function route(
       const wanted =
         typeof element?.['onUpload'] === 'function' && session.checkCommand(element, { id: 'onUpload' });
       session.sendResponse(200);
-      if (wanted) nextTurn(() => element!['onUpload'](files));
+      if (wanted) later(session, () => element!['onUpload'](files) as void);
       return;
     }
     case 'dropzone':
@@ -60,11 +67,10 @@ function route(
 }
 
 function runCommand(session: Session, request: RequestInfo): void {
-  try {
-    session.onCommand(request);
-  } catch (error) {
+  invoke(session, 'onCommand', [request], (_, error) => {
+    if (!error) return;
     const { message, stack } = failureOf(error);
     log('WARN', `App REST exception: ${message}`, 'App.processAppMessage', { sid: session.id, stack });
-    session.sendResponse(500, message);
-  }
+    answerFailure(session, error);
+  });
 }

@@ -26,10 +26,13 @@ export function queueCommands(session: Session, commands: UiCommand[], isMethod?
   if (last && last.cidr === cidr && last.cide === cide) last.cmds.push(...commands);
   else cache.push({ cide, cidr, cmds: commands });
   if (host.mode === 'design') session.sendCmdCache();
-  else if (!session.immediateID) {
-    session.immediateID = true;
-    nextTurn(() => session.sendCmdCache());
-  }
+  else planSending(session);
+}
+
+function planSending(session: Session): void {
+  if (session.immediateID) return;
+  session.immediateID = true;
+  nextTurn(() => session.sendCmdCache());
 }
 
 /** Puts the short command ids in place of the long ones. */
@@ -48,8 +51,16 @@ export function sendQueued(session: Session): void {
   }
   const batches = session.cmdCache;
   session.cmdCache = [];
-  for (const { cidr, cide, cmds } of batches) {
-    if (session.proxy) session.proxy.send(session, cmds, cidr);
-    else host.send({ type: 'pr', sid: session.id, cidr, cide, content: cmds });
+  try {
+    while (batches.length) {
+      const { cidr, cide, cmds } = batches.shift()!;
+      if (session.proxy) session.proxy.send(session, cmds, cidr);
+      else host.send({ type: 'pr', sid: session.id, cidr, cide, content: cmds });
+    }
+  } finally {
+    if (batches.length) {
+      session.cmdCache.unshift(...batches); // a batch that can't be sent holds no other up
+      planSending(session);
+    }
   }
 }

@@ -3,32 +3,36 @@ import type { TerminateOptions } from '../../../shared/wire/parent-message.ts';
 import { host, isOffline } from '../host.ts';
 import { kindOf } from '../kind.ts';
 import { deleteSession } from '../process/sessions.ts';
-import { SessionManager } from '../process/server-sessions.ts';
 import { state } from '../process/state.ts';
+import { guarded } from '../process/turns.ts';
 import { processServices } from '../services.ts';
 import type { Session } from './session.ts';
 
 /** How long the parent waits with the deletion, so that the clients still get their "terminate". */
 const farewell = 100;
 
-export function terminate(session: Session, options?: TerminateOptions): void {
+/** Ends the session. Whatever fails on the way is reported, but the end goes on: half of one would last for ever. */
+export function terminate(session: Session, { force, timeout, msg }: TerminateOptions = {}): void {
   if (session.terminating) return;
-  const left = { ...options };
   const hasClients = !session.sync.isServerProxy() && !session.isServerSession();
-  if (hasClients) {
-    if (left.msg) session.alert(left.msg);
-    if (left.timeout) {
-      session.killTimer = after(left.timeout, () => session.terminate(left.force ? { force: true } : {}));
-      return;
-    }
+  if (hasClients && msg) session.alert(msg);
+  if (hasClients && timeout) {
+    session.killTimer = after(timeout, () => session.terminate(force ? { force } : {}));
+    return;
   }
-  const allowed = session.onTerminate();
-  if (!left.force && allowed === false) return;
+  let refused = false;
+  guarded(session, () => {
+    refused = session.onTerminate() === false;
+  });
+  if (refused && !force) return;
 
   session.terminating = true;
-  for (const view of [...session.views]) view.close();
+  session.killTimer?.stop();
+  session.sessionTimeoutTimer?.stop();
+  for (const view of [...session.views]) guarded(session, () => view.close());
   for (const instance of Object.values(session.defaultInstance)) {
-    if (kindOf(instance) === 'database') (instance as { closeConnection(): void }).closeConnection();
+    if (kindOf(instance) !== 'database') continue;
+    guarded(session, () => (instance as { closeConnection(): void }).closeConnection());
   }
   if (hasClients) session.sendCommands([{ id: 'terminate', cnt: {} }]);
   if (!isOffline()) after(farewell, () => askForDeletion(session));
@@ -41,11 +45,11 @@ function askForDeletion(session: Session): void {
   else host.send({ type: 'closeApp' });
 }
 
-/** Starts the measuring of silence anew; without a time that the app has set, nothing ends. */
+/** Starts the measuring of silence anew; without a time that the app has set, no silence ends the session. */
 export function armTimeout(session: Session, ms: number | undefined): void {
   session.sessionTimeoutTimer?.stop();
   session.sessionTimeoutTimer = undefined;
-  if (!session.runningSession || !ms) return;
+  if (!session.runningSession || session.terminating || !ms) return;
   session.sessionTimeoutTimer = after(ms, () => session.terminate({ force: true }));
 }
 
@@ -60,16 +64,12 @@ export function sendResponse(
   text?: unknown,
   options?: { headers?: Record<string, string> },
 ): void {
-  session.toParent({ type: 'rest', sid: session.id, code, text, options: options ?? {} });
-  if (!session.runningSession) {
-    session.dttobj.endRequest();
-    if (state.parentType === 'ide') host.exit(1);
-    else session.terminate({ force: true });
-  } else if (state.parentType === 'ide') session.dttobj.endRequest();
-}
-
-export function answerRunningQuery(response: { cbId: string; running: boolean }): void {
-  const waiting = SessionManager.callbacks[response.cbId];
-  delete SessionManager.callbacks[response.cbId];
-  waiting?.(response);
+  session.responseDue = false;
+  session.toParent({ type: 'rest', sid: session.id, code, text: text || undefined, options: options ?? {} });
+  // Nobody but this request knows a session that no client has started, unless a phone works through it.
+  const isOver = !session.runningSession && !session.sync.isServerProxy();
+  if (isOver || state.parentType === 'ide') session.dttobj.endRequest();
+  if (!isOver) return;
+  if (state.parentType === 'ide') host.exit(1);
+  else session.terminate({ force: true });
 }

@@ -1,8 +1,8 @@
 import { wait, type Resumer } from '../../../shared/coroutine.ts';
 import { generateUID24 } from '../../../shared/ids.ts';
-import { nextTurn } from '../../../shared/next-turn.ts';
 import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { PopupAnswer } from '../../../shared/wire/ui-event.ts';
+import { later } from '../process/turns.ts';
 import type { Session } from './session.ts';
 
 export function alert(session: Session, value: unknown): void {
@@ -65,7 +65,7 @@ export function popupBoxReturn(session: Session, answer: PopupAnswer): PopupAnsw
   if (waiting) {
     delete session.popupBoxCallback[cbId!];
     session.popupBoxContent.pop();
-    nextTurn(() => waiting(res));
+    later(session, () => waiting(res));
   }
   session.sendCommands([{ id: 'closePopup', cnt: cbId }]);
   return answer;

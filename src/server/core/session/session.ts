@@ -9,6 +9,7 @@ import { host, isOffline } from '../host.ts';
 import { markKind } from '../kind.ts';
 import { Locale } from '../locale/locale.ts';
 import { getClassByName, publish } from '../namespace.ts';
+import { serverSessionCB } from '../process/server-sessions.ts';
 import { state } from '../process/state.ts';
 import { checkCommand, processRequest } from '../requests/events.ts';
 import { makeService } from '../services.ts';
@@ -83,6 +84,8 @@ export class Session implements CommandQueue {
   declare sessionTimeoutTimer?: Timer | undefined;
   declare styleDefined?: boolean;
   declare isWebApi?: boolean;
+  /** A REST or web API request waits for its answer. */
+  declare responseDue?: boolean;
   /** A named session without a user interface. */
   declare isSS?: boolean;
   /** Set by a host that runs this session on the phone's behalf. */
@@ -97,11 +100,8 @@ export class Session implements CommandQueue {
   declare testAuto?: boolean;
   /** The way to the client when both sides run in one page. */
   declare proxy?: { send(sender: unknown, commands: UiCommand[], cid?: string | null): void };
-  /** The app's handler of errors in requests. */
-  declare onError?: (
-    options: { exception: unknown; terminate?: boolean },
-    done: (error?: unknown) => void,
-  ) => void;
+  /** The app's handler of errors in requests: `terminate` set true ends the session. */
+  onError?(options: { exception: unknown; terminate: boolean }): Waiting<void> | void;
 
   declare private language: string | undefined;
   declare private timeout: number | undefined;
@@ -290,7 +290,7 @@ export class Session implements CommandQueue {
     this.sendCommands([{ id: 'setPhDevice', cnt: { device } }]);
   }
   serverSessionCB(response: { cbId: string; running: boolean }): void {
-    lifecycle.answerRunningQuery(response);
+    serverSessionCB(response);
   }
 
   // ---- Commands to the clients ----

@@ -5,6 +5,7 @@ import { isOffline } from '../host.ts';
 import { updateDbSchema } from '../process/install.ts';
 import { log } from '../process/log.ts';
 import { state } from '../process/state.ts';
+import { later } from '../process/turns.ts';
 import type { ClientSettings, Session } from './session.ts';
 
 export interface ViewportChange {
@@ -59,8 +60,10 @@ function welcomeGuest(session: Session): void {
 function showAgain(session: Session): void {
   session.defineStyle();
   for (const view of [...session.views]) {
+    const { visible } = view;
     view.setIsOpen(false);
     view.show();
+    view.visible = visible; // who hid it does not want it back because somebody joins
   }
   if (session.feedback.enabled) session.isFeedbackEnabled();
 }
@@ -77,7 +80,7 @@ function begin(session: Session, event: UiEvent, request?: RequestInfo): void {
     return;
   }
   readStoredParameters(session);
-  updateDbSchema(() => session.onStart(request));
+  updateDbSchema(() => later(session, () => void session.onStart(request)));
 }
 
 /** Parameters that an earlier run changed live on in a cookie of the shell. */

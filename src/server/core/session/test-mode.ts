@@ -1,6 +1,7 @@
 import { host } from '../host.ts';
+import { kindOf } from '../kind.ts';
 import { failureOf } from '../process/log.ts';
-import { strangersConnect } from '../process/state.ts';
+import { state, strangersConnect } from '../process/state.ts';
 import { excludedProp } from '../ui/observe/changes.ts';
 import type { Addressable, Session } from './session.ts';
 
@@ -21,8 +22,10 @@ interface TaggingResult {
 }
 
 /** Puts the console operation `test` of the recorder in place, bound to the newest session. */
-export function exposeConsoleTest(session: Session): void {
+export function exposeConsoleTest({ id }: Session): void {
   const test = (name: string, value: unknown): void => {
+    const session = state.sessionMap[id]; // by its id: the console outlives the session
+    if (!session) return;
     if (session.testAuto) session.sendCommands([{ id: 'consoleTest', cnt: { name, value } }]);
     else if (session.dttobj.enabled) console.log({ name, value });
   };
@@ -91,8 +94,9 @@ export function getTestProperties(session: Session, { elId }: { elId: string }):
 function propertiesOf(element: Addressable | undefined): Record<string, unknown> | undefined {
   if (!element) return undefined;
   const props: Record<string, unknown> = {};
-  for (const [name, value] of Object.entries(element)) {
-    if (typeof value !== 'function' && !unread.has(name) && fitsJson(value)) props[name] = value as unknown;
+  for (const [name, value] of Object.entries({ ...element, style: element['style'] })) {
+    const isPlain = typeof value !== 'function' && kindOf(value) === undefined;
+    if (isPlain && !unread.has(name) && fitsJson(value)) props[name] = value as unknown;
   }
   return props;
 }

@@ -1,5 +1,5 @@
 import { kindOf } from '../kind.ts';
-import { classNameOf, getClassByName } from '../namespace.ts';
+import { getClassByName } from '../namespace.ts';
 import type { RemElem } from '../ui/rem-elem.ts';
 import type { ShowOptions, View, ViewClass, ViewDefinition } from '../ui/view.ts';
 import type { Session } from './session.ts';
@@ -7,7 +7,7 @@ import type { Session } from './session.ts';
 export function show<V extends View>(session: Session, viewClass: ViewClass<V>, options?: ShowOptions): V {
   session.defineStyle();
   const view = new viewClass(session, undefined, options);
-  session.views.push(view);
+  if (!view.closedBeforeOpening) session.views.push(view);
   session.analytics.logEvent({
     eleId: view.pid,
     eleName: view.className,
@@ -22,7 +22,9 @@ export function show<V extends View>(session: Session, viewClass: ViewClass<V>, 
 export function createView(session: Session, definition: string | ViewDefinition): View {
   const name = typeof definition === 'string' ? definition : definition.class;
   const viewClass = getClassByName(name);
-  if (typeof viewClass !== 'function') throw new Error(`There is no view class ${name}`);
+  if (typeof viewClass !== 'function' || kindOf(viewClass.prototype) !== 'view') {
+    throw new Error(`There is no view class ${name}`);
+  }
   return new (viewClass as ViewClass)(session, typeof definition === 'string' ? undefined : definition);
 }
 
@@ -36,12 +38,13 @@ export function getDefaultInstance(
   if (known) return known;
   const found = getClassByName(name);
   if (typeof found !== 'function') return undefined;
-  const instance: object =
-    kindOf(found.prototype) === 'database'
-      ? new (found as new (app: Session) => object)(session)
-      : session.show(found as ViewClass, options);
-  session.defaultInstance[classNameOf(found) ?? name] = instance;
-  return instance;
+  if (kindOf(found.prototype) === 'database') {
+    return (session.defaultInstance[name] = new (found as new (app: Session) => object)(session));
+  }
+  const view = session.show(found as ViewClass, options);
+  // One that has closed itself while it opened makes room for the next.
+  if (session.eleMap[view.id]) session.defaultInstance[name] = view;
+  return view;
 }
 
 export function getElementsByPid(session: Session, pid: string): (View | RemElem)[] {

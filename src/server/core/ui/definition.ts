@@ -1,5 +1,6 @@
 import type { Widgets } from '../../../shared/widgets/widgets.ts';
 import type { RemElem } from './rem-elem.ts';
+import type { Timer } from './timer.ts';
 
 /**
  * Screens as data. A screen's tree is a constant whose names, properties and handlers the compiler checks; the types
@@ -32,6 +33,20 @@ export type ElementDefinition = {
     };
 }[keyof Widgets];
 
+/**
+ * Objects that stand among the elements and work on the server side alone: by class name, what their definitions take
+ * and what becomes of them.
+ */
+export interface Helpers {
+  Timer: { takes: { interval: number; enabled: boolean }; becomes: Timer };
+}
+
+export type HelperDefinition = {
+  [K in keyof Helpers]: { readonly class: K } & Structure & {
+      readonly [P in keyof Helpers[K]['takes']]?: Helpers[K]['takes'][P];
+    };
+}[keyof Helpers];
+
 /** A screen within a screen: its class, and what it merges into its own elements. */
 export interface SubviewDefinition extends Omit<Structure, 'children'> {
   readonly class: string;
@@ -39,7 +54,7 @@ export interface SubviewDefinition extends Omit<Structure, 'children'> {
   readonly [property: string]: unknown;
 }
 
-export type Definition = ElementDefinition | SubviewDefinition;
+export type Definition = ElementDefinition | HelperDefinition | SubviewDefinition;
 
 /** What the framework reads: any record with these keys. */
 export interface PlainDefinition {
@@ -56,9 +71,11 @@ export interface PlainDefinition {
 }
 
 /** The element that a definition makes: what every element can do, its widget's properties, its named children. */
-export type ElementOf<D> = RemElem &
-  (D extends { class: infer K extends keyof Widgets } ? Widgets[K] : Common) &
-  (D extends { children: infer C extends readonly unknown[] } ? Named<C[number]> : unknown);
+export type ElementOf<D> = D extends { class: infer K extends keyof Helpers }
+  ? Helpers[K]['becomes']
+  : RemElem &
+      (D extends { class: infer K extends keyof Widgets } ? Widgets[K] : Common) &
+      (D extends { children: infer C extends readonly unknown[] } ? Named<C[number]> : unknown);
 
 /** The named ones of some definitions, by name. */
 export type Named<D> = {

@@ -1,6 +1,5 @@
-import type { Resumer } from '../../../shared/coroutine.ts';
+import { wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
 import { generateUID24 } from '../../../shared/ids.ts';
-import { nextTurn } from '../../../shared/next-turn.ts';
 import type { ElementConfig } from '../../../shared/wire/element-config.ts';
 import type { PropertyChange } from '../../../shared/wire/ui-event.ts';
 import type { Style } from '../../../shared/widgets/common.ts';
@@ -8,6 +7,8 @@ import { isOffline } from '../host.ts';
 import { kindOf, markKind } from '../kind.ts';
 import { publish } from '../namespace.ts';
 import { strangersConnect } from '../process/state.ts';
+import { later } from '../process/turns.ts';
+import { processServices } from '../services.ts';
 import type { Session } from '../session/session.ts';
 import type { Animation } from './animation.ts';
 import type { PlainDefinition } from './definition.ts';
@@ -19,7 +20,9 @@ import { mayReport } from './element/reports.ts';
 import * as rules from './element/rules.ts';
 import * as styles from './element/style-parameters.ts';
 import * as tree from './element/tree.ts';
-import { forgetElement, isObserved, observeElement } from './element/observing.ts';
+import { dropFormulas, keepFormula } from './element/formulas.ts';
+import { observeElement } from './element/observing.ts';
+import { replaceStyle, styleOf } from './element/own-style.ts';
 import { excludedProp, sendChanges, sendStyleChanges } from './observe/changes.ts';
 import { intercept, proxyHandler, rawOf, type Change } from './observe/interception.ts';
 import { Observer } from './observe/observer.ts';
@@ -63,7 +66,6 @@ export class RemElem {
   declare readonly name: string;
   declare readonly class: string;
   declare visible: boolean;
-  declare readonly style: Style;
   declare animations: string[];
   declare dataMap: BoundMap | undefined;
   declare row: BoundRow | undefined;
@@ -94,6 +96,13 @@ export class RemElem {
     return self;
   }
 
+  get style(): Style {
+    return styleOf(this);
+  }
+  set style(style: Style | string) {
+    replaceStyle(this, style);
+  }
+
   // ---- The tree ----
 
   appendChild(child: Child): void {
@@ -116,6 +125,8 @@ export class RemElem {
     for (const child of [...(this.elements ?? [])]) child.close(true);
     delete this.app.eleMap[this.id];
     this.attachObservers(false);
+    dropFormulas(this);
+    for (const object of [this, this.style]) Observer.deleteObservers(object);
   }
   clone(map?: Record<string, unknown>, view?: View): RemElem {
     return cloneElement(this, map, view ?? this.view);
@@ -137,7 +148,7 @@ export class RemElem {
     for (const child of this.elements ?? []) if (kindOf(child) === 'element') child['allElements'](list);
   }
   allRequirements(map: Record<string, unknown>): void {
-    for (const child of this.elements ?? []) child['allRequirements']?.(map);
+    for (const child of this.elements ?? []) rawOf(child)['allRequirements']?.(map);
   }
   getElementsByPid(pid: string, list: Child[]): Child[] {
     if (this.pid === pid) list.push(this as unknown as Child);
@@ -169,11 +180,7 @@ export class RemElem {
       return;
     }
     bagOf(this)[name] = value;
-    if (clid)
-      (rawOf(this).clid ??= Object.create(null) as object as NonNullable<RemElem['clid']>)[name] = {
-        id: clid,
-        v: value,
-      };
+    if (clid) rawOf(this).clid = { ...this.clid, [name]: { id: clid, v: value } };
     this.row?.chgProp(this, name, value);
   }
   /** A widget that shows rows reports that its user changed one. */
@@ -185,7 +192,7 @@ export class RemElem {
     const answer = this.cbmap?.[cbId];
     if (!answer) return;
     delete this.cbmap![cbId];
-    nextTurn(() => answer(res));
+    later(this.app, () => answer(res));
   }
   gencb(callback: Resumer<any>): string {
     const id = generateUID24();
@@ -195,64 +202,61 @@ export class RemElem {
 
   // ---- Calls of the widget ----
 
-  private call(id: string, cnt?: unknown): void {
-    this.app.sendCommands([cnt === undefined ? { obj: this.id, id } : { obj: this.id, id, cnt }], true);
-  }
-  private callWith(id: string, ...params: unknown[]): void {
-    this.call(id, { params });
-  }
   focus(): void {
-    this.call('focus');
+    callWidget(this, 'focus');
   }
   blur(): void {
-    this.call('blur');
+    callWidget(this, 'blur');
   }
   click(): void {
-    this.call('click');
+    callWidget(this, 'click');
   }
   playAnimation(animation?: Animation | string): void {
-    if (animation) this.call('playAnimation', textOf(animation));
+    if (animation) callWidget(this, 'playAnimation', textOf(animation));
   }
   pauseAnimation(): void {
-    this.call('pauseAnimation');
+    callWidget(this, 'pauseAnimation');
   }
   stopAnimation(): void {
-    this.call('stopAnimation');
+    callWidget(this, 'stopAnimation');
   }
   resumeAnimation(): void {
-    this.call('resumeAnimation');
+    callWidget(this, 'resumeAnimation');
   }
   resetAnimation(): void {
-    this.call('resetAnimation');
+    callWidget(this, 'resetAnimation');
   }
   /** Plays an animation backwards, by default the last one. */
   revertAnimation(animation?: Animation | string): void {
-    this.call('revertAnimation', animation ? textOf(animation) : '');
+    callWidget(this, 'revertAnimation', animation ? textOf(animation) : '');
   }
   /** Adds an animation to the element's definition; the client gets it with the element. */
   addAnimation(animation: Animation | string): void {
     this.animations.push(textOf(animation));
   }
-  getBoundingClientRect(callback: Resumer<Record<string, number>>): void {
-    this.callWith('getBoundingClientRect', this.gencb(callback));
+  /** Where the client shows the element, in its page's pixels. */
+  *getBoundingClientRect(): Waiting<Record<Side, number>> {
+    return yield* wait((resume) =>
+      callWidget(this, 'getBoundingClientRect', { params: [this.gencb(resume)] }),
+    );
   }
   addTableRow(position: number): void {
-    this.callWith('addTableRow', position);
+    callWidget(this, 'addTableRow', { params: [position] });
   }
   addTableColumn(position: number): void {
-    this.callWith('addTableColumn', position);
+    callWidget(this, 'addTableColumn', { params: [position] });
   }
   setCellContent(element: unknown, row: number, column: number): void {
-    this.callWith('setCellContent', element, row, column);
+    callWidget(this, 'setCellContent', { params: [element, row, column] });
   }
   removeCellContent(row: number, column: number): void {
-    this.callWith('removeCellContent', row, column);
+    callWidget(this, 'removeCellContent', { params: [row, column] });
   }
   setRowSpan(row: number, column: number, rowspan: number): void {
-    this.callWith('setRowSpan', row, column, rowspan);
+    callWidget(this, 'setRowSpan', { params: [row, column, rowspan] });
   }
   setColSpan(row: number, column: number, colspan: number): void {
-    this.callWith('setColSpan', row, column, colspan);
+    callWidget(this, 'setColSpan', { params: [row, column, colspan] });
   }
 
   // ---- Class names ----
@@ -276,9 +280,7 @@ export class RemElem {
 
   /** Starts or ends the sending of changes, with all below when asked. */
   attachObservers(on: boolean, children?: boolean): void {
-    if (isObserved(this) === on) return;
-    if (on) observeElement(this);
-    else forgetElement(this);
+    if (!observeElement(this, on)) return;
     if (children) for (const child of this.elements ?? []) child['attachObservers']?.(on, true);
   }
   handleChanges(changes: Change[]): void {
@@ -289,7 +291,7 @@ export class RemElem {
   }
   /** Keeps a property equal to what a function makes of another object's property. */
   addFormula(own: string, observed: object, property: string, formula: () => unknown): void {
-    Observer.observe(observed, (changes) => {
+    keepFormula(this, observed, (changes) => {
       if (changes.some(({ name }) => name === property)) bagOf(this)[own] = formula();
     });
   }
@@ -326,12 +328,23 @@ export class RemElem {
   getConfig(): ElementConfig {
     return configOf(this);
   }
-  getDebugInfo(_level?: number): object {
-    return { _class: this.class, _name: this.name };
+  /** The element in the trace; above level 0 with its row and what is below it. */
+  getDebugInfo(level = 0): object {
+    const info = { _class: this.class, _name: this.name };
+    if (level <= 0) return info;
+    const row = this.row && { row: processServices.traceForm(this.row, level - 1) };
+    return { ...info, ...row, elements: processServices.traceForm(this.elements, level - 1) };
   }
 }
 markKind(RemElem, 'element');
 publish('RemElem', RemElem);
+
+type Side = 'left' | 'top' | 'right' | 'bottom' | 'width' | 'height';
+
+/** Runs an operation of the element's widget, once all changes of this turn have arrived there. */
+function callWidget({ app, id: obj }: RemElem, id: string, cnt?: unknown): void {
+  app.sendCommands([cnt === undefined ? { obj, id } : { obj, id, cnt }], true);
+}
 
 const textOf = (animation: Animation | string): string =>
   typeof animation === 'string' ? animation : JSON.stringify(animation);

@@ -1,7 +1,10 @@
 import { every, type Timer as Running } from '../../../shared/timers.ts';
+import { invoke } from '../../../shared/waiting-methods.ts';
+import type { Waiting } from '../../../shared/coroutine.ts';
 import type { PropertyChange } from '../../../shared/wire/ui-event.ts';
 import { markKind } from '../kind.ts';
 import { publish } from '../namespace.ts';
+import { failureOf, log } from '../process/log.ts';
 import type { Session } from '../session/session.ts';
 import type { PlainDefinition } from './definition.ts';
 import { defineChildKind } from './element/build.ts';
@@ -29,7 +32,7 @@ export class Timer {
   }
 
   /** The screen's code. */
-  onTick(): void {}
+  onTick(): Waiting<void> | void {}
 
   get enabled(): boolean {
     return this.on;
@@ -58,17 +61,25 @@ export class Timer {
     const { dttobj } = this.app;
     dttobj.beginRequest();
     dttobj.setRequestName(`${this.name}.onTick`);
-    try {
-      this.onTick();
-    } catch (error) {
-      dttobj.addException('', error);
-    }
+    invoke(this, 'onTick', [], (_, error) => error && this.report(error));
     dttobj.endRequest();
+  }
+  /** The next tick comes all the same. */
+  private report(error: unknown): void {
+    const { message, stack } = failureOf(error);
+    this.app.dttobj.addException('', error);
+    log('WARN', `Timer exception: ${message}`, `${this.name}.onTick`, { sid: this.app.id, stack });
   }
 
   setParent(view: View, parent: RemElem | View): void {
     this.view = view;
     this.parent = parent;
+  }
+  clone(_map: unknown, view: View): Timer {
+    const { name, pid: id, interval, enabled } = this;
+    const copy = new Timer(view, { name, interval, enabled, ...(id === undefined ? {} : { id }) });
+    const { onTick } = Object.getOwnPropertyDescriptors(this); // the handler of the screen, if it has one
+    return onTick ? Object.defineProperty(copy, 'onTick', onTick) : copy;
   }
   close(): void {
     this.enabled = false;

@@ -5,19 +5,21 @@ import { invoke } from '../../../shared/waiting-methods.ts';
 import type { Requirements, ViewConfig, ViewOptions } from '../../../shared/wire/element-config.ts';
 import { kindOf, markKind } from '../kind.ts';
 import { classNameOf, getClassByName, publish } from '../namespace.ts';
+import { guarded, raiseLater } from '../process/turns.ts';
 import type { Session } from '../session/session.ts';
 import { replaceObjProps } from '../text/style-values.ts';
 import type { Below, Definition, Named, PlainDefinition } from './definition.ts';
 import { bagOf } from './element/bag.ts';
-import { mergeChildren } from './element/build.ts';
-import { cloneChild } from './element/clone.ts';
+import { mergeChildren, readProperty } from './element/build.ts';
 import { childConfigs } from './element/config.ts';
 import { applyRule, release, withRules, type Frozen } from './element/rules.ts';
 import * as tree from './element/tree.ts';
+import { rawOf } from './observe/interception.ts';
 import { Observer } from './observe/observer.ts';
 import { RemElem, type BoundRow, type Child } from './rem-elem.ts';
 import type { Rule } from './rules/parse.ts';
 import { buildView } from './view/build.ts';
+import { cloneView } from './view/clone.ts';
 import { designOf, type Design } from './view/design.ts';
 
 /** How a view is shown, and by whom; a screen adds what it wants to be told. */
@@ -88,15 +90,9 @@ export class View {
     if (this.tree && this.tree !== inherited?.tree) {
       this.designs = [...this.designs, designOf(name, this.tree, inherited)];
     }
-    const methods = ['show', 'close', 'refreshRules', ...Object.getOwnPropertyNames(this.prototype)];
-    for (const method of methods) {
-      if (Object.hasOwn(this, method) || method in Function.prototype || method === 'constructor') continue;
-      if (typeof Object.getOwnPropertyDescriptor(this.prototype, method)?.get === 'function') continue;
-      const forward = function (this: object, app: Session, ...args: unknown[]): unknown {
-        const view = app.getDefaultInstance(classNameOf(this) ?? name) as Record<string, Function>;
-        return view[method]!(...args) as unknown;
-      };
-      Object.defineProperty(this, method, { configurable: true, writable: true, value: forward });
+    for (const [method, { value }] of Object.entries(Object.getOwnPropertyDescriptors(this.prototype))) {
+      if (typeof value !== 'function' || method in this) continue;
+      Object.defineProperty(this, method, { configurable: true, writable: true, value: classLevel(method) });
     }
   }
 
@@ -161,25 +157,17 @@ export class View {
     if (this.closing) return;
     this.closing = true;
     invoke(this, 'onClose', [info], (result: unknown, error: unknown) => {
-      if (result === false || error) {
-        this.closing = false;
-        if (error) throw error;
-        return;
-      }
-      this.finish(info);
+      if (error) raiseLater(this.app, error); // a hook that fails does not keep the view open
+      if (result === false) this.closing = false;
+      else this.finish(info);
     });
   }
 
   private finish(info: unknown): void {
     const { app } = this;
-    for (const child of [...this.elements]) child.close(true);
-    delete app.eleMap[this.id];
-    const place = app.views.indexOf(this);
-    if (place >= 0) app.views.splice(place, 1);
-    Observer.deleteObservers(this);
-    if (app.defaultInstance[this.className] === this) delete app.defaultInstance[this.className];
+    this.release();
     const owner = this.owner === undefined ? undefined : app.eleMap[this.owner];
-    if (kindOf(owner) === 'view') owner!['onBack'](this, info);
+    if (kindOf(owner) === 'view') guarded(app, () => owner!['onBack'](this, info) as void);
     if (!this.isOpen) {
       this.closedBeforeOpening = true;
       after(0, () => (this.closedBeforeOpening = false));
@@ -188,6 +176,17 @@ export class View {
       app.sendCommands([{ id: 'closeView', cnt: { id: this.id } }]);
     }
     nextTurn(() => (this.closing = false));
+  }
+
+  /** Ends the view on the server side, with all that it holds. */
+  release(): void {
+    const { app } = this;
+    for (const child of [...this.elements]) child.close(true);
+    delete app.eleMap[this.id];
+    const place = app.views.indexOf(this);
+    if (place >= 0) app.views.splice(place, 1);
+    Observer.deleteObservers(this);
+    if (app.defaultInstance[this.className] === this) delete app.defaultInstance[this.className];
   }
 
   activate(): void {
@@ -216,14 +215,14 @@ export class View {
   }
   allRequirements(map: Record<string, unknown>): void {
     for (const [address, requirement] of Object.entries(this.requirements)) map[address] ??= requirement;
-    for (const child of this.elements) child['allRequirements']?.(map);
+    for (const child of this.elements) rawOf(child)['allRequirements']?.(map);
   }
   /** Merges what the holder of a subview defines for it, and starts the sending of changes. */
   applyDefaults(definition?: ViewDefinition): void {
     if (definition) {
-      const { child, id, req, class: _, ...properties } = definition;
+      const { child, id, oid, req, class: _, ...properties } = definition;
       if (id !== undefined) bagOf(this)['pid'] = id;
-      Object.assign(this, withoutMarks(properties));
+      for (const name in properties) readProperty(this.app, bagOf(this), name, properties[name]);
       if (child) mergeChildren(this, child.elements);
     }
     this.attachObservers(true, true);
@@ -284,21 +283,8 @@ export class View {
   }
 
   /** A copy for another row of a list. `map` receives each source's id with its copy. */
-  clone(map?: Record<string, unknown>): View {
-    const copy = this.app.createView(this.className);
-    if (map) map[this.id] = copy;
-    for (const name of ['opt', 'owner', 'parent', 'name'] as const) {
-      if (this[name] !== undefined) Object.assign(copy, { [name]: this[name] });
-    }
-    for (const built of copy.elements) built.close(true); // its own construction made them; copies take their place
-    copy.elements = this.elements.map((child) => cloneChild(child, map, copy, copy));
-    copy.visible = this.visible;
-    for (const child of copy.elements) {
-      if (kindOf(child) === 'datamap' && child['template']) child['bindClone']?.(map);
-    }
-    for (const [name, value] of Object.entries(this))
-      if (typeof value === 'function') bagOf(copy)[name] = value;
-    return copy;
+  clone(map: Record<string, unknown> = {}): View {
+    return cloneView(this, map);
   }
 
   // ---- Documents and rules ----
@@ -340,8 +326,18 @@ export class View {
 markKind(View, 'view');
 publish('View', View);
 
-const withoutMarks = (properties: Record<string, unknown>): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(properties).filter(([name]) => !name.startsWith('_') && name !== 'oid'));
+/**
+ * The class-level form of a method: it acts on the session's default instance, which opens when it is not there. Nothing
+ * opens only to be closed or refreshed.
+ */
+function classLevel(method: string): unknown {
+  return function (this: object, app: Session, ...args: unknown[]): unknown {
+    const name = classNameOf(this)!;
+    if ((method === 'close' || method === 'refreshRules') && !app.defaultInstance[name]) return undefined;
+    const view = app.getDefaultInstance(name, method === 'show' ? (args[0] as ShowOptions) : undefined);
+    return (view as Record<string, Function>)[method]!(...args) as unknown;
+  };
+}
 
 type Instance<B> = B extends new (...args: any[]) => infer V ? V : never;
 

@@ -1,13 +1,14 @@
 import { kindOf } from '../../kind.ts';
-import { t } from '../../text/translate.ts';
 import type { Session } from '../../session/session.ts';
+import { cloneObject } from '../../text/objects.ts';
+import { t } from '../../text/translate.ts';
 import type { PlainDefinition, Translatable } from '../definition.ts';
-import { intercept } from '../observe/interception.ts';
 import { RemElem, type Child } from '../rem-elem.ts';
 import type { View, ViewDefinition } from '../view.ts';
 import { bagOf } from './bag.ts';
-import { childrenOf, nameChild, type Parent } from './tree.ts';
+import { giveStyle, parsedStyle } from './own-style.ts';
 import { handleParameters } from './style-parameters.ts';
+import { childrenOf, nameChild, viewOf, type Parent } from './tree.ts';
 
 /** What else a definition may hold among the children, by its `class`: timers, data maps. */
 const makers = new Map<string, (view: View, definition: PlainDefinition, parent: Parent) => Child>();
@@ -30,7 +31,6 @@ export function buildElement(
 ): void {
   const { app } = view;
   const bag = bagOf(raw);
-  const style: Record<string, unknown> = {};
   bag['app'] = app;
   bag['view'] = view;
   bag['parent'] = parent;
@@ -39,74 +39,54 @@ export function buildElement(
   bag['dataMap'] = undefined;
   bag['definedProperties'] = [];
   bag['sendChg'] = true;
-  bag['style'] = RemElem.useProxy ? intercept(style) : style;
-  if (definition) {
-    readProperties(app, bag, style, definition);
-    if (bag['id'] !== undefined) bag['pid'] = bag['id'];
-    bag['id'] = app.generateCounter();
-    app.eleMap[raw.id] = self;
-    if (definition.children) {
-      raw.elements = [];
-      for (const child of definition.children) addChild(self, child);
-    }
-  }
-  style['id'] = app.generateCounter();
-}
-
-function readProperties(
-  app: Session,
-  bag: Record<string, unknown>,
-  style: Record<string, unknown>,
-  definition: PlainDefinition,
-): void {
+  const style: Record<string, unknown> = {};
+  giveStyle(raw, style);
+  if (!definition) return;
   for (const name in definition) {
-    const value = definition[name];
+    if (name === 'children') continue;
     if (name === 'style') {
-      Object.assign(style, parsedStyle(value));
+      Object.assign(style, parsedStyle(definition.style));
       handleParameters(app, style);
-    } else if (name !== 'children') readProperty(app, bag, name, value);
+    } else readProperty(app, bag, name, definition[name]);
   }
+  if (bag['id'] !== undefined) bag['pid'] = bag['id'];
+  bag['id'] = app.generateCounter();
+  app.eleMap[raw.id] = self;
+  if (!definition.children) return;
+  raw.elements = [];
+  for (const child of definition.children) addChild(self, child);
 }
 
-/** Sets one property of a definition; a name behind "&" stands for a text with translations. */
-function readProperty(app: Session, bag: Record<string, unknown>, name: string, value: unknown): void {
+/**
+ * Sets one property of a definition; a name behind "&" stands for a text with translations. Definitions are shared by
+ * all sessions, so lists and records are copied.
+ */
+export function readProperty(app: Session, bag: Record<string, unknown>, name: string, value: unknown): void {
   if (name.startsWith('_')) return;
   if (name.startsWith('&')) {
     const property = name.slice(1);
-    bag[property] = translate(app, value as Translatable, property);
-  } else
-    bag[name] = Array.isArray(value) ? value.map((entry: unknown) => translatedEntry(app, entry)) : value;
-}
-
-const translate = (app: Session, { t: text, id }: Translatable, property: string): string =>
-  t({ id: `${id}&${property}`, lc: app.langCode, t: text });
-
-/** Entries of option lists have texts of their own; the definition is shared, so the entry is copied. */
-function translatedEntry(app: Session, entry: unknown): unknown {
-  if (typeof entry !== 'object' || entry === null) return entry;
-  const { id, n, d } = entry as { id?: string; n?: string; d?: string };
-  if (!id) return entry;
-  const copy: Record<string, unknown> = { ...entry };
-  if (n !== undefined) copy['n'] = t({ id: `${id}&text`, lc: app.langCode, t: n });
-  if (d !== undefined) copy['d'] = t({ id: `${id}&detail`, lc: app.langCode, t: d });
-  return copy;
-}
-
-/** A style as a record, or as its JSON text; a text that does not parse is no style. */
-export function parsedStyle(style: unknown): Record<string, unknown> {
-  if (typeof style === 'object') return (style ?? {}) as Record<string, unknown>;
-  if (!style) return {};
-  try {
-    return JSON.parse(String(style)) as Record<string, unknown>;
-  } catch {
-    return {};
+    const { t: text, id } = value as Translatable;
+    bag[property] = t({ id: `${id}&${property}`, lc: app.langCode, t: text });
+  } else if (typeof value !== 'object' || kindOf(value)) bag[name] = value;
+  else {
+    const copy = cloneObject(value);
+    if (Array.isArray(copy)) for (const entry of copy as unknown[]) translateEntry(app, entry);
+    bag[name] = copy;
   }
+}
+
+/** Entries of option lists have texts of their own. */
+function translateEntry({ langCode: lc }: Session, entry: unknown): void {
+  if (typeof entry !== 'object' || entry === null) return;
+  const option = entry as { id?: string; n?: string; d?: string };
+  if (!option.id) return;
+  if (option.n !== undefined) option.n = t({ id: `${option.id}&text`, lc, t: option.n });
+  if (option.d !== undefined) option.d = t({ id: `${option.id}&detail`, lc, t: option.d });
 }
 
 /** Makes the child that a definition describes, at the end of its parent's children. */
 export function addChild(parent: Parent, definition: PlainDefinition): void {
-  const isView = kindOf(parent) === 'view';
-  const view = isView ? (parent as View) : (parent as RemElem).view;
+  const view = viewOf(parent);
   const make = makers.get(definition.class ?? '');
   let child: Child;
   if (definition.child) {
@@ -115,7 +95,7 @@ export function addChild(parent: Parent, definition: PlainDefinition): void {
   } else if (make) child = make(view, definition, parent);
   else child = new RemElem(view, definition, parent) as unknown as Child;
   childrenOf(parent).push(child);
-  nameChild(parent, child);
+  nameChild(parent, definition.name, child);
 }
 
 /** Merges a definition into an element that exists: what a derived screen or the holder of a subview adapts. */

@@ -2,48 +2,50 @@ import { kindOf } from '../../kind.ts';
 import { rawOf } from '../observe/interception.ts';
 import { RemElem, type Child } from '../rem-elem.ts';
 import type { View } from '../view.ts';
-import { nameChild } from './tree.ts';
+import { bagOf } from './bag.ts';
+import { entriesOf } from './own-style.ts';
+import { nameChild, type Parent } from './tree.ts';
 
-/** Links that a copy makes for itself, or gets from whoever inserts it. */
-const ownLinks = new Set([
+/** What a copy makes for itself, or gets from whoever inserts it. */
+const ownMembers = new Set([
   'app',
   'view',
   'parent',
   'row',
   'id',
-  'style',
   'elements',
   'animations',
   'definedProperties',
+  'clid',
+  'cbmap',
 ]);
 
 /** Copies an element with all below it, for a row of a list. `map` receives each source's id with its copy. */
 export function cloneElement(source: RemElem, map: Record<string, unknown> | undefined, view: View): RemElem {
-  const copy = new RemElem(view);
-  const from = rawOf(source) as unknown as Record<string, unknown>;
-  const to = rawOf(copy) as unknown as Record<string, unknown>;
-  if (map) map[source.id] = copy;
-  to['id'] = copy.app.generateCounter();
-  copy.app.eleMap[copy.id] = copy;
-  for (const name in from) {
-    const value = from[name];
-    const kind = kindOf(value);
-    const isChild = (kind === 'element' || kind === 'view') && name !== 'group';
-    if (!ownLinks.has(name) && !isChild) to[name] = value;
-  }
-  copyStyle(source, copy);
-  if (source.animations.length) to['animations'] = [...source.animations];
-  if (source.elements) {
-    copy.elements = source.elements.map((child) => cloneChild(child, map, view, copy));
-  }
+  const copy = copyTree(source, map, view);
   copy.applyRules();
   return copy;
 }
 
-function copyStyle(source: RemElem, copy: RemElem): void {
-  const style = rawOf(copy.style);
-  const { id } = style;
-  Object.assign(style, rawOf(source.style), { id });
+function copyTree(source: RemElem, map: Record<string, unknown> | undefined, view: View): RemElem {
+  const copy = new RemElem(view);
+  const from = bagOf(rawOf(source));
+  const to = bagOf(rawOf(copy));
+  if (map) map[source.id] = copy;
+  to['id'] = view.app.generateCounter();
+  view.app.eleMap[copy.id] = copy;
+  for (const name in from) {
+    const value = from[name];
+    const kind = kindOf(value);
+    if (!ownMembers.has(name) && kind !== 'element' && kind !== 'view') to[name] = value;
+  }
+  // What a rule holds at its value comes back as it was before, should the rule end for the copy.
+  for (const { name, value } of [...source.definedProperties].reverse()) to[name] = value;
+  const style = entriesOf(source);
+  for (const name in style) entriesOf(copy)[name] = style[name];
+  if (source.animations.length) to['animations'] = [...source.animations];
+  if (source.elements) to['elements'] = source.elements.map((child) => cloneChild(child, map, view, copy));
+  return copy;
 }
 
 /** Copies a child and gives it its new parent, under its name. */
@@ -51,10 +53,12 @@ export function cloneChild(
   child: Child,
   map: Record<string, unknown> | undefined,
   view: View,
-  parent: RemElem | View,
+  parent: Parent,
 ): Child {
-  const copy = child['clone'](map, view) as Child;
-  (rawOf(copy) as Child)[kindOf(copy) === 'datamap' ? 'parentElement' : 'parent'] = parent;
-  nameChild(parent, copy);
+  const copy = (
+    kindOf(child) === 'element' ? copyTree(child as unknown as RemElem, map, view) : child['clone'](map, view)
+  ) as Child;
+  rawOf(copy)[kindOf(copy) === 'datamap' ? 'parentElement' : 'parent'] = parent;
+  nameChild(parent, copy.name, copy);
   return copy;
 }

@@ -4,23 +4,24 @@ import type { Session } from '../../session/session.ts';
 import { isSent } from '../observe/changes.ts';
 import { rawOf } from '../observe/interception.ts';
 import type { Child, RemElem } from '../rem-elem.ts';
+import { bagOf } from './bag.ts';
+import { entriesOf } from './own-style.ts';
 
 /** Makes the form in which the client gets an element and all below it. */
 export function configOf(element: RemElem): ElementConfig {
-  const bag = rawOf(element) as unknown as Record<string, unknown>;
+  const bag = bagOf(element);
   const config: ElementConfig = { id: element.id };
   const events: string[] = [];
   for (const name in bag) {
     const value = bag[name];
     if (typeof value === 'function') {
       if (name.startsWith('on') && !name.endsWith('_dtt')) events.push(name);
-    } else if (name === 'style') {
-      const style = styleConfig(element.app, rawOf(element.style));
-      if (style) config.s = style;
-    } else if (name !== 'animations' && value !== undefined && isSent(name, value)) {
+    } else if (name !== 'animations' && isSent(name, value)) {
       config[shorten(transPropMap, name)] = name === 'value' ? element.sanitizeValue(value) : value;
     }
   }
+  const style = styleConfig(element.app, entriesOf(element));
+  if (style) config.s = style;
   const children = childConfigs(element.elements);
   if (children.length) config.children = children;
   if (events.length) config.events = events;
@@ -32,7 +33,6 @@ export function configOf(element: RemElem): ElementConfig {
 function styleConfig(app: Session, style: Record<string, unknown>): Record<string, unknown> | undefined {
   let result: Record<string, unknown> | undefined;
   for (const name in style) {
-    if (name === 'id') continue;
     const sent = app.findStylePropValue(name, true);
     if (sent !== undefined) (result ??= {})[sent] = style[name];
   }
@@ -40,7 +40,11 @@ function styleConfig(app: Session, style: Record<string, unknown>): Record<strin
 }
 
 /** Elements and subviews have a form for the client, data maps and timers have none. */
-export const childConfigs = (children: Child[] = []): (ElementConfig | ViewConfig)[] =>
-  children.flatMap((child) =>
-    child['getConfig'] ? [child['getConfig']() as ElementConfig | ViewConfig] : [],
-  );
+export function childConfigs(children: Child[] = []): (ElementConfig | ViewConfig)[] {
+  const configs: (ElementConfig | ViewConfig)[] = [];
+  for (const child of children) {
+    const config = rawOf(child)['getConfig']?.() as ElementConfig | ViewConfig | undefined;
+    if (config) configs.push(config);
+  }
+  return configs;
+}

@@ -1,30 +1,29 @@
-import { listen, rawOf, unlisten, type Change } from '../observe/interception.ts';
+import { isObserved, rawOf, setObserved, type ChangeCallback } from '../observe/interception.ts';
 import { Observer } from '../observe/observer.ts';
 import { RemElem } from '../rem-elem.ts';
 
-/** The elements whose changes are sent. */
-const observed = new WeakSet<object>();
+/** Where elements are compared: who hears of the changes of an element and of its style. */
+const callbacks = new WeakMap<RemElem, [ChangeCallback, ChangeCallback]>();
 
-export const isObserved = (element: RemElem): boolean => observed.has(rawOf(element));
-
-/** Has every change of the element and of its style sent, in the way that the process uses. */
-export function observeElement(element: RemElem): void {
-  const changed = (changes: Change[]): void => element.handleChanges(changes);
-  const styleChanged = (changes: Change[]): void => element.handleStyleChanges(changes);
-  observed.add(rawOf(element));
-  if (RemElem.useProxy) {
-    listen(element, changed);
-    listen(element.style, styleChanged);
-  } else {
-    Observer.observe(element, changed);
-    Observer.observe(element.style, styleChanged);
-  }
+/** Starts or ends the sending of an element's changes, in the way that the process uses. False: it was so already. */
+export function observeElement(element: RemElem, on: boolean): boolean {
+  const raw = rawOf(element);
+  if (isObserved(raw) === on) return false;
+  setObserved(raw, on);
+  if (!RemElem.useProxy) compareElement(element, on);
+  return true;
 }
 
-export function forgetElement(element: RemElem): void {
-  observed.delete(rawOf(element));
-  for (const object of [element, element.style]) {
-    if (RemElem.useProxy) unlisten(object);
-    else Observer.deleteObservers(object);
+function compareElement(element: RemElem, on: boolean): void {
+  if (on) {
+    const changed: ChangeCallback = (changes) => element.handleChanges(changes);
+    const styleChanged: ChangeCallback = (changes) => element.handleStyleChanges(changes);
+    callbacks.set(element, [changed, styleChanged]);
+    Observer.observe(element, changed);
+    Observer.observe(element.style, styleChanged);
+  } else {
+    const [changed, styleChanged] = callbacks.get(element)!;
+    Observer.unobserve(element, changed);
+    Observer.unobserve(element.style, styleChanged);
   }
 }

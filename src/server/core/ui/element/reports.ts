@@ -9,6 +9,7 @@ const never = new Set([
   'pid',
   'name',
   'class',
+  'type', // a password field that is none any more would send its value in clear
   'style',
   'innerHTML',
   'animations',

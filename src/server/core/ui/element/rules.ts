@@ -1,4 +1,5 @@
 import { kindOf } from '../../kind.ts';
+import { rawOf } from '../observe/interception.ts';
 import type { Rule } from '../rules/parse.ts';
 import type { Child, RemElem } from '../rem-elem.ts';
 import { bagOf } from './bag.ts';
@@ -37,12 +38,12 @@ export function release(frozen: Frozen[]): void {
 }
 
 export function applyRules(element: RemElem): void {
-  for (const [name, rule] of Object.entries(element.acsRules ?? {})) {
-    applyRule(element.definedProperties, element, name, rule);
-  }
-  for (const child of element.elements ?? []) {
+  const { acsRules, definedProperties, elements = [] } = rawOf(element);
+  for (const name in acsRules) applyRule(definedProperties, element, name, acsRules[name]!);
+  for (const child of elements) {
     const kind = kindOf(child);
-    if (kind === 'element' || kind === 'view') child['applyRules']();
+    if (kind === 'element') applyRules(child as unknown as RemElem);
+    else if (kind === 'view') child['applyRules']();
   }
 }
 

@@ -1,11 +1,16 @@
 import type { ElementConfig, ViewConfig } from '../../../../shared/wire/element-config.ts';
 import { kindOf } from '../../kind.ts';
 import type { PlainDefinition } from '../definition.ts';
+import { excludedProp } from '../observe/changes.ts';
 import { rawOf } from '../observe/interception.ts';
 import { RemElem, type Child } from '../rem-elem.ts';
 import type { View } from '../view.ts';
+import { bagOf } from './bag.ts';
 
-/** The children of elements and views: both insert, remove and search in the same way. */
+/**
+ * The children of elements and views: both insert, remove and search in the same way. What only reads goes past the
+ * interception (`rawOf`), which is several times faster.
+ */
 
 /** What an element and a view have in common as parents. */
 export type Parent = RemElem | View;
@@ -17,12 +22,19 @@ export interface DesignInsertion {
   className?: string;
 }
 
-const viewOf = (parent: Parent): View =>
+/** The view to whose elements the parent's children belong. */
+export const viewOf = (parent: Parent): View =>
   kindOf(parent) === 'view' ? (parent as View) : (parent as RemElem).view;
 
 /** Makes a child reachable under its name. */
-export function nameChild(parent: object, child: { name?: string }): void {
-  if (child.name) (rawOf(parent) as Record<string, unknown>)[child.name] = child;
+export function nameChild(parent: object, name: string | undefined, child: object): void {
+  if (!name) return;
+  const raw = rawOf(parent);
+  // It would take the place of an operation or a link, and fail far from here.
+  if (excludedProp.has(name) || name in (Object.getPrototypeOf(raw) as object)) {
+    throw new Error(`No element can be called ${name}: its parent has a member of that name`);
+  }
+  bagOf(raw)[name] = child;
 }
 
 /** Inserts a child before a sibling, or last, and tells the clients when they show the view. */
@@ -39,7 +51,8 @@ export function insertBefore(parent: Parent, child: Child, sibId?: string): void
   if (kindOf(child) === 'view') child['setIsOpen'](true);
   else for (const subview of parent.getSubviews([])) subview.setIsOpen(true);
   // A view lists what its inserted child needs, down to the last subview; an element only what the child itself needs.
-  const config = child['getConfig'](kindOf(parent) === 'view') as ElementConfig | ViewConfig;
+  const config = child['getConfig']?.(kindOf(parent) === 'view') as ElementConfig | ViewConfig | undefined;
+  if (!config) return; // no client sees timers and data maps
   view.app.sendCommands([{ obj: parent.id, id: 'insertBefore', cnt: { child: config, sib: sibId } }]);
 }
 
@@ -85,8 +98,9 @@ export function isChildOf(child: object, parent: unknown): boolean {
 /** The subviews among the children and below the others; it does not look into a subview. */
 export function getSubviews(children: Child[] | undefined, list: View[]): View[] {
   for (const child of children ?? []) {
-    if (kindOf(child) === 'view') list.push(child as unknown as View);
-    else child['getSubviews']?.(list);
+    const raw = rawOf(child);
+    if (kindOf(raw) === 'view') list.push(child as unknown as View);
+    else raw['getSubviews']?.(list);
   }
   return list;
 }

@@ -1,8 +1,7 @@
 import { shorten, transPropMap } from '../../../../shared/wire/short-keys.ts';
 import { isOffline } from '../../host.ts';
-import { kindOf, type Kind } from '../../kind.ts';
+import { kindOf } from '../../kind.ts';
 import { firstValue } from '../../text/style-values.ts';
-import { handleParameters } from '../element/style-parameters.ts';
 import { bagOf } from '../element/bag.ts';
 import type { RemElem } from '../rem-elem.ts';
 import { rawOf, type Change } from './interception.ts';
@@ -25,24 +24,14 @@ export const excludedProp = new Set([
   'definedProperties',
 ]);
 
-const internal = new Set([...excludedProp, 'acsRules', 'cbmap']);
+const internal = new Set([...excludedProp, 'style', 'acsRules', 'cbmap']);
 
-/** What a screen may hang on an element for its own use. Rows and documents hold what no client may see. */
-const unsent = new Set<Kind | undefined>([
-  'element',
-  'view',
-  'datamap',
-  'collection',
-  'row',
-  'document',
-  'session',
-  'database',
-]);
-
+/**
+ * Whether a property reaches the clients. What a screen hangs on an element for its own use does not: a document or a
+ * row holds what no client may see.
+ */
 export const isSent = (name: string, value: unknown): boolean =>
-  typeof value !== 'function' &&
-  !internal.has(name) &&
-  (typeof value !== 'object' || !unsent.has(kindOf(value)));
+  value !== undefined && typeof value !== 'function' && !internal.has(name) && kindOf(value) === undefined;
 
 /** The newest update that an element made and that still waits for its sending; its style may join it. */
 let last: { element: RemElem; content: Record<string, unknown> } | undefined;
@@ -56,7 +45,6 @@ export function sendChanges(element: RemElem, changes: Change[]): void {
   const content: Record<string, unknown> = {};
   let filled = false;
   for (const { name } of changes) {
-    if (name === 'style') replaceStyle(element);
     const value = bagOf(element)[name];
     if (!element.sendChg || !isSent(name, value)) continue;
     content[isOffline() ? name : shorten(transPropMap, name)] =
@@ -64,28 +52,12 @@ export function sendChanges(element: RemElem, changes: Change[]): void {
     filled = true;
   }
   const { clid } = element;
-  if (clid) delete rawOf(element).clid;
+  rawOf(element).clid = undefined;
   if (!filled) return;
   const echoes = clid && echoesOf(element, clid);
   if (echoes) content['clid'] = echoes;
   last = { element, content };
   element.app.sendCommands([{ obj: element.id, id: 'updateElement', cnt: content }]);
-}
-
-/** A whole style in place of the old one travels as text. */
-function replaceStyle(element: RemElem): void {
-  const raw = rawOf(element) as { style: unknown };
-  let style = raw.style;
-  if (typeof style === 'string') {
-    try {
-      style = JSON.parse(style) as unknown;
-    } catch {
-      return; // CSS text goes as it is
-    }
-  }
-  if (typeof style !== 'object' || style === null) return;
-  handleParameters(element.app, style as Record<string, unknown>);
-  raw.style = JSON.stringify(style);
 }
 
 /** The properties that still hold what a client has set, with that client's id: it knows them already. */
@@ -112,9 +84,10 @@ export function sendStyleChanges(element: RemElem, changes: Change[]): void {
   const style: Record<string, unknown> = {};
   let filled = false;
   for (const { name, object } of changes) {
-    const sent = isOffline() ? deviceName(element, name) : app.findStylePropValue(name, true);
+    const sent = app.findStylePropValue(name, !isOffline());
     if (sent === undefined) continue;
-    style[sent] = deviceValue(element, (object as Record<string, unknown>)[name]);
+    // JSON has no undefined; the empty text takes an entry away.
+    style[sent] = deviceValue(element, (object as Record<string, unknown>)[name]) ?? '';
     filled = true;
   }
   if (!filled) return;
@@ -123,14 +96,10 @@ export function sendStyleChanges(element: RemElem, changes: Change[]): void {
   else app.sendCommands([{ obj: element.id, id: 'updateElement', cnt: { [key]: style } }]);
 }
 
-function deviceName({ app }: RemElem, name: string): string {
-  const own = app.style[name];
-  return (own && firstValue(own, app.device)) ?? name;
-}
-
 /** A value that names a parameter of the style map or, before that, of the theme. */
 function deviceValue({ app }: RemElem, value: unknown): unknown {
   if (typeof value !== 'string') return value;
-  const parameter = Object.hasOwn(app.theme, value) ? app.theme[value] : app.style[value];
-  return (typeof parameter === 'string' && firstValue(parameter, app.device)) || value;
+  const parameters = Object.hasOwn(app.theme, value) ? app.theme : app.style;
+  const statements = Object.hasOwn(parameters, value) ? parameters[value] : undefined;
+  return (typeof statements === 'string' && firstValue(statements, app.device)) || value;
 }

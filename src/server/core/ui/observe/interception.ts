@@ -1,4 +1,4 @@
-import { nextTurn } from '../../../../shared/next-turn.ts';
+import { oncePerTurn } from '../../../../shared/next-turn.ts';
 
 /** A change of one property of an observed object. */
 export interface Change {
@@ -13,14 +13,32 @@ export type ChangeCallback = (changes: Change[]) => void;
 /** At most so many changed objects are reported in one turn. */
 const perTurn = 100;
 
-/** Intercepted object to the object itself. */
-const inner = new WeakMap<object, object>();
+/** An element, which hears of the changes of its properties and of its style entries. */
+export interface Owner {
+  handleChanges: ChangeCallback;
+  handleStyleChanges: ChangeCallback;
+}
 
-/** Who hears of an object's changes. Kept beside the objects, which travel and are copied. */
-const listeners = new WeakMap<object, ChangeCallback>();
+/**
+ * What the framework keeps on an object for itself. Symbols stay out of loops and of JSON; weak maps instead would take
+ * half of the time in which a screen opens.
+ */
+const inner = Symbol('inner');
+const owner = Symbol('owner');
+const observed = Symbol('observed');
+
+interface Watched {
+  /** The object behind its interception. */
+  [inner]?: object;
+  /** Whom its changes concern. */
+  [owner]?: Owner;
+  /** On elements: changes are to be noticed. */
+  [observed]?: boolean;
+}
 
 /** The object behind its interception; any other object is its own. */
-export const rawOf = <T extends object>(object: T): T => (inner.get(object) as T | undefined) ?? object;
+export const rawOf = <T extends object>(object: T): T =>
+  ((object as Watched)[inner] as T | undefined) ?? object;
 
 /** Records writes and deletes of element properties and style entries, for all sessions of the process. */
 export const proxyHandler = {
@@ -28,28 +46,21 @@ export const proxyHandler = {
   changedObjs: new Map<object, Set<string>>(),
 
   handleChange(target: object, name: string | symbol, value: unknown): void {
-    if (typeof name === 'symbol' || typeof value === 'function' || !listeners.has(target)) return;
-    if ((target as Record<string, unknown>)[name] === value) return;
-    proxyHandler.record(target, name);
-  },
-
-  record(target: object, name: string): void {
-    const { changedObjs } = proxyHandler;
-    let names = changedObjs.get(target);
-    if (!names) {
-      if (!changedObjs.size) nextTurn(() => proxyHandler.sendChanges());
-      changedObjs.set(target, (names = new Set()));
-    }
-    names.add(name);
+    if (typeof name === 'symbol' || typeof value === 'function' || !isWatched(target)) return;
+    if (!Object.is((target as Record<string, unknown>)[name], value)) record(target, name);
   },
 
   sendChanges(): void {
     const { changedObjs } = proxyHandler;
     let left = perTurn;
-    for (const [object, names] of changedObjs) {
-      if (!left--) return nextTurn(() => proxyHandler.sendChanges());
-      changedObjs.delete(object);
-      listeners.get(object)?.(Array.from(names, (name) => ({ name, object })));
+    try {
+      for (const [object, names] of changedObjs) {
+        if (!left--) break;
+        changedObjs.delete(object);
+        if (isWatched(object)) tell(object, names);
+      }
+    } finally {
+      if (changedObjs.size) planSending(); // also after an error: other sessions wait in the same list
     }
   },
 
@@ -64,22 +75,40 @@ export const proxyHandler = {
   },
 
   defineProperty(target: object, name: string | symbol, description: PropertyDescriptor): boolean {
-    if (typeof name === 'string' && listeners.has(target)) proxyHandler.record(target, name);
+    if (typeof name === 'string' && isWatched(target)) record(target, name);
     return Reflect.defineProperty(target, name, description);
   },
 };
 
-/** The object with its writes and deletes intercepted. */
-export function intercept<T extends object>(object: T): T {
+const planSending = oncePerTurn(() => proxyHandler.sendChanges());
+
+function record(target: object, name: string): void {
+  const names = proxyHandler.changedObjs.get(target);
+  if (names) names.add(name);
+  else proxyHandler.changedObjs.set(target, new Set([name]));
+  planSending();
+}
+
+function tell(object: object, names: Set<string>): void {
+  const element = (object as Watched)[owner]!;
+  const changes = Array.from(names, (name) => ({ name, object }));
+  if (rawOf(element) === object) element.handleChanges(changes);
+  else element.handleStyleChanges(changes);
+}
+
+/** The object with its writes and deletes intercepted: an element, or the style of one. */
+export function intercept<T extends object>(object: T, element?: object): T {
+  const watched = object as Watched;
   const proxy = new Proxy(object, proxyHandler) as T;
-  inner.set(proxy, object);
+  watched[inner] = object;
+  watched[owner] = (element as Watched | undefined)?.[owner] ?? (proxy as unknown as Owner);
   return proxy;
 }
 
-export function listen(object: object, callback: ChangeCallback): void {
-  listeners.set(rawOf(object), callback);
+export const isObserved = (element: object): boolean => (element as Watched)[observed] === true;
+
+export function setObserved(element: object, on: boolean): void {
+  (element as Watched)[observed] = on;
 }
 
-export function unlisten(object: object): void {
-  listeners.delete(rawOf(object));
-}
+const isWatched = (object: object): boolean => isObserved((object as Watched)[owner]!);

@@ -3,10 +3,9 @@ import { oncePerTurn } from '../../../../shared/next-turn.ts';
 import { watched as timers } from '../../../../shared/timers.ts';
 import { kindOf } from '../../kind.ts';
 import { publish } from '../../namespace.ts';
-import type { Change, ChangeCallback } from './interception.ts';
+import { rawOf, type Change, type ChangeCallback } from './interception.ts';
 
 interface Entry {
-  obj: object;
   cb: ChangeCallback;
   /** The object's values when it was last looked at. */
   copy: Record<string, unknown>;
@@ -30,12 +29,11 @@ const skippedProps = new Set([
   'definedProperties',
 ]);
 
-const isCompared = (name: string, value: unknown): boolean => {
+function isCompared(name: string, value: unknown): boolean {
   if (skippedProps.has(name) || typeof value === 'function') return false;
-  if (typeof value !== 'object' || value === null) return true;
   const kind = kindOf(value);
   return kind !== 'element' && kind !== 'datamap' && kind !== 'row';
-};
+}
 
 /** Rows share one key, since there are many and they come and go. */
 const rowKey = '§';
@@ -47,8 +45,8 @@ const scan = oncePerTurn(() => Observer.observeObservers());
  * writes are not intercepted; data maps, rows and formulas use it everywhere.
  */
 export class Observer {
-  /** Entries by the objects' keys, in the order in which the objects were first observed. */
-  static observers = new Map<string, Entry[]>();
+  /** Who observes what, in the order in which the objects were first observed. */
+  static observers = new Map<object, Entry[]>();
   static skippedProps = skippedProps;
 
   static getObjectID(object: object): string {
@@ -56,26 +54,22 @@ export class Observer {
   }
 
   static observe(object: object, callback: ChangeCallback): void {
-    const key = Observer.getObjectID(object);
-    const entries = Observer.observers.get(key);
-    if (entries?.some(({ obj, cb }) => obj === object && cb === callback)) return;
-    const entry = { obj: object, cb: callback, copy: snapshot(object) };
-    if (entries) entries.push(entry);
-    else Observer.observers.set(key, [entry]);
+    const raw = rawOf(object);
+    const entries = Observer.observers.get(raw) ?? [];
+    if (entries.some(({ cb }) => cb === callback)) return;
+    Observer.observers.set(raw, [...entries, { cb: callback, copy: { ...raw } }]);
   }
 
   static unobserve(object: object, callback: ChangeCallback): void {
-    let removed = false;
-    keep(object, ({ obj, cb }) => {
-      if (removed || obj !== object || cb !== callback) return true;
-      removed = true;
-      return false;
-    });
+    const raw = rawOf(object);
+    const left = Observer.observers.get(raw)?.filter(({ cb }) => cb !== callback);
+    if (left?.length) Observer.observers.set(raw, left);
+    else Observer.observers.delete(raw);
   }
 
   /** Forgets everything about an object. */
   static deleteObservers(object: object): void {
-    keep(object, ({ obj }) => obj !== object);
+    Observer.observers.delete(rawOf(object));
   }
 
   /** For code that knows of a change itself and tells the object's observers at once. */
@@ -83,8 +77,7 @@ export class Observer {
     return {
       notify(change) {
         const record = { ...change, object } as Change;
-        const entries = Observer.observers.get(Observer.getObjectID(object)) ?? [];
-        for (const { obj, cb } of [...entries]) if (obj === object) cb([record]);
+        for (const { cb } of Observer.observers.get(rawOf(object)) ?? []) cb([record]);
       },
     };
   }
@@ -95,37 +88,32 @@ export class Observer {
   }
 
   static observeObservers(): void {
-    for (const entries of Observer.observers.values()) {
-      for (const entry of [...entries]) {
-        const changes = changesOf(entry);
-        if (changes) entry.cb(changes);
+    let done = false;
+    try {
+      for (const [object, entries] of Observer.observers) {
+        for (const entry of entries) {
+          const changes = changesOf(object as Record<string, unknown>, entry.copy);
+          if (changes) entry.cb(changes);
+        }
       }
+      done = true;
+    } finally {
+      if (!done) scan(); // an observer has failed; those behind it are still to hear of their changes
     }
   }
 }
 publish('Observer', Observer);
 
-function keep(object: object, wanted: (entry: Entry) => boolean): void {
-  const key = Observer.getObjectID(object);
-  const left = Observer.observers.get(key)?.filter(wanted);
-  if (left?.length) Observer.observers.set(key, left);
-  else Observer.observers.delete(key);
-}
-
-function snapshot(object: object): Record<string, unknown> {
-  const copy: Record<string, unknown> = {};
-  for (const [name, value] of Object.entries(object)) if (isCompared(name, value)) copy[name] = value;
-  return copy;
-}
-
-function changesOf({ obj, copy }: Entry): Change[] | undefined {
+/** What differs from the last look; the copy then has the new values. */
+function changesOf(object: Record<string, unknown>, copy: Record<string, unknown>): Change[] | undefined {
   let changes: Change[] | undefined;
-  const object = obj as Record<string, unknown>;
   for (const name in object) {
     const value = object[name];
-    if (value === copy[name] || !Object.hasOwn(object, name) || !isCompared(name, value)) continue;
-    (changes ??= []).push({ name, object: obj, oldValue: copy[name], type: 'update' });
+    const oldValue = copy[name];
+    if (value === oldValue) continue;
     copy[name] = value;
+    if (Number.isNaN(value) && Number.isNaN(oldValue)) continue;
+    if (isCompared(name, value)) (changes ??= []).push({ name, object, oldValue, type: 'update' });
   }
   return changes;
 }

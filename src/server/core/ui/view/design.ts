@@ -5,37 +5,29 @@ import type { Definition, PlainDefinition } from '../definition.ts';
  * to the element, so nobody invents them, and a derived screen adapts an inherited element by naming the same path.
  */
 export interface Design {
-  /** The class's own design id. */
-  id: string;
   tree: readonly Definition[];
   elements: PlainDefinition[];
-  /** Names that stand once in the screen, with the design ids of their elements. */
-  names: Map<string, string>;
+  /** Design ids by paths of names; like the next two with those of the base class. */
+  paths: Map<string, string>;
+  /** Design ids of the elements whose names stand once in the screen. */
+  named: Map<string, string>;
   /** Design id to events with the names of the methods that handle them. */
   handlers: Map<string, Record<string, string>>;
-  /** Path of names to design id. */
-  paths: Map<string, string>;
 }
 
 /** Properties whose texts people read; their translations are looked up. */
 const texts = new Set(['innerText', 'label', 'placeholder', 'title', 'subtitle', 'tooltip', 'alt']);
 
-const noDesign: Pick<Design, 'names' | 'paths'> = { names: new Map(), paths: new Map() };
-
 export function designOf(className: string, tree: readonly Definition[], base?: Design): Design {
-  const design: Design = {
-    id: className,
-    tree,
-    elements: [],
-    names: new Map((base ?? noDesign).names),
-    handlers: new Map(),
-    paths: new Map((base ?? noDesign).paths),
-  };
-  const twice = new Set<string>();
+  const paths = new Map(base?.paths);
+  const named = new Map(base?.named);
+  const handlers = new Map(base?.handlers);
+  const byName = new Map<string, string[]>();
+
   const read = (definition: PlainDefinition, path: string): PlainDefinition => {
-    const { _on, children, child, name, id: given, ...properties } = definition;
-    const inherited = base?.paths.get(path);
+    const { _on, children, child, name, id: given, oid, ...properties } = definition;
     const id = given ?? `${className}/${path}`;
+    const inherited = oid ?? paths.get(path);
     const result: PlainDefinition = inherited ? { id, oid: inherited, _xc: true } : { id };
     for (const [property, value] of Object.entries(properties)) {
       if (texts.has(property) && typeof value === 'string' && value)
@@ -43,12 +35,11 @@ export function designOf(className: string, tree: readonly Definition[], base?: 
       else result[property] = value;
     }
     const pid = inherited ?? id;
-    design.paths.set(path, pid);
-    if (_on) design.handlers.set(pid, _on);
+    paths.set(path, pid);
+    if (_on) handlers.set(pid, { ...handlers.get(pid), ..._on });
     if (name) {
       result.name = name;
-      if (!inherited && design.names.has(name)) twice.add(name);
-      design.names.set(name, pid);
+      byName.set(name, [...(byName.get(name) ?? []), pid]);
     }
     if (children) result.children = below(children, path);
     if (child) result.child = { elements: below(child.elements, path) };
@@ -56,7 +47,9 @@ export function designOf(className: string, tree: readonly Definition[], base?: 
   };
   const below = (definitions: PlainDefinition[], path: string): PlainDefinition[] =>
     definitions.map((definition, i) => read(definition, `${path}${path && '/'}${definition.name ?? i}`));
-  design.elements = below(tree as unknown as PlainDefinition[], '');
-  for (const name of twice) design.names.delete(name);
-  return design;
+
+  const elements = below(tree as unknown as PlainDefinition[], '');
+  // The base class's own methods count on the names that it knows.
+  for (const [name, [pid, second]] of byName) if (!second && !named.has(name)) named.set(name, pid!);
+  return { tree, elements, paths, named, handlers };
 }

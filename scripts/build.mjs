@@ -43,6 +43,21 @@ async function pages() {
   const server = await pageScript(['entries/app-page'], { given: client.packed, minify, names: false });
   await write(out('www', 'appserver.js'), server.text);
   await classFiles(server.packed);
+  await sourcePages({ 'client.js': client.modules, 'appserver.js': server.modules });
+}
+
+/** Variants of the pages that load each module of the runtimes as a readable script of its own. */
+async function sourcePages(runtimes) {
+  const scriptOf = (address) => `<script src="${address}" defer></script>`;
+  for (const page of ['client', 'offline']) {
+    let html = await readFile(`src/pages/${page}.html`, 'utf8');
+    for (const [name, modules] of Object.entries(runtimes)) {
+      const scripts = [...modules.keys()].map((id) => scriptOf(`sources/${id}.js`));
+      html = html.replace(scriptOf(name), scripts.join('\n    '));
+      for (const [id, text] of modules) await write(out('www', 'sources', `${id}.js`), text);
+    }
+    await write(out('www', `${page}-sources.html`), html);
+  }
 }
 
 /** What screens load when they need it: a script for each entry below entries/objects, at the same address. */

@@ -113,25 +113,26 @@ export async function pageScript(
   { given = new Set(), first = '', run = true, minify, names = true },
 ) {
   const packed = new Set(given);
-  const parts = [first];
+  const modules = new Map();
   const add = async (id) => {
     if (packed.has(id)) return;
     packed.add(id);
     const { text, needs } = await read(id);
     for (const need of needs) await add(need);
-    parts.push(
-      `define(${JSON.stringify(id)}, function(require, module, exports, ${helpers.join(', ')}) {\n${text}});\n`,
-    );
+    const start = run && entries.includes(id) ? `load(${JSON.stringify(id)});\n` : '';
+    const parameters = ['require', 'module', 'exports', ...helpers].join(', ');
+    modules.set(id, `define(${JSON.stringify(id)}, function(${parameters}) {\n${text}});\n${start}`);
   };
   for (const id of entries) await add(id);
-  if (run) for (const id of entries) parts.push(`load(${JSON.stringify(id)});\n`);
-  const text = parts.join('');
-  if (!minify) return { text, packed };
+  // An earlier script may have brought an entry without running it.
+  const late = run ? entries.filter((id) => !modules.has(id)) : [];
+  const text = [first, ...modules.values(), ...late.map((id) => `load(${JSON.stringify(id)});\n`)].join('');
+  if (!minify) return { text, packed, modules };
   const { code } = await esbuild.transform(text, {
     target,
     minifyWhitespace: true,
     minifySyntax: true,
     minifyIdentifiers: names, // the server side reads the names of its methods' parameters
   });
-  return { text: code, packed };
+  return { text: code, packed, modules };
 }

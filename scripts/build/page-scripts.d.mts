@@ -1,0 +1,14 @@
+export const loader: string;
+
+export interface PageScript {
+  text: string;
+  /** Every module that the script and those before it have brought. */
+  packed: Set<string>;
+  /** The script's own modules by id, readable. */
+  modules: Map<string, string>;
+}
+
+export function pageScript(
+  entries: string[],
+  options: { given?: Set<string>; first?: string; run?: boolean; minify?: boolean; names?: boolean },
+): Promise<PageScript>;

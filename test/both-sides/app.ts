@@ -1,0 +1,46 @@
+import type { Waiting } from '../../src/shared/coroutine.ts';
+import { publish } from '../../src/server/core/namespace.ts';
+import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
+import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
+import { screen } from '../../src/server/core/ui/view.ts';
+
+/** A small app for tests that run the server side beside the client, and behind a socket. */
+
+const tree = [
+  {
+    class: 'Container',
+    name: 'page',
+    children: [
+      { class: 'Span', name: 'greeting', innerText: 'Who are you?' },
+      { class: 'Input', name: 'mail', visible: false },
+      { class: 'Button', name: 'tell', innerText: 'Anna', _on: { onClick: 'greet' } },
+    ],
+  },
+] as const satisfies readonly Definition[];
+
+class Greeting extends screen(tree) implements HandlersOf<typeof tree> {
+  override onLoad(): void {
+    const { name } = this.app.cookies;
+    if (name) this.greeting.innerText = `Welcome back, ${String(name)}`;
+  }
+
+  *greet(): Waiting<void> {
+    if (!(yield* this.app.confirm('Really?'))) return;
+    this.greeting.innerText = 'Hello, Anna';
+    this.greeting.style['color'] = 'green';
+    this.mail.visible = true;
+    this.mail.focus();
+    this.app.setCookie('name', 'Anna', { exdays: 1 });
+  }
+}
+publish('Test.Greeting', Greeting);
+
+class TestSession extends Session {
+  override onStart(): void {
+    this.show(Greeting);
+  }
+  override defineStyle(): void {
+    this.device.sendViewport();
+  }
+}
+setSessionClass(TestSession);

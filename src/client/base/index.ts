@@ -1,4 +1,5 @@
 /** The generic widgets. */
 import './container/container.ts';
+import './dialog.ts';
 import './input.ts';
 import './simple.ts';

@@ -1,8 +1,10 @@
 import type { Container } from './base/container.ts';
+import type { Dialog } from './base/dialog.ts';
 import type { Common } from './common.ts';
 
 export interface BaseWidgets {
   Container: Container;
+  Dialog: Dialog;
   Span: Common;
   Button: Common & { disabled: boolean };
   Input: Common & {

@@ -47,7 +47,7 @@ export class Container extends Element {
     const { tag, layout } = definition as Partial<Properties>;
     delete definition['tag'];
     const node = document.createElement(layout === 'table' ? 'table' : tag || 'div');
-    if (layout === 'table') node.role = 'presentation';
+    if (layout === 'table') node.setAttribute('role', 'presentation');
     if (Client.isTestAuto || Client.clientType) {
       const events = (definition.events ??= []);
       if (!events.includes('onScroll')) events.push('onScroll');

@@ -17,7 +17,7 @@ const rows = (): string[] =>
 
 const child = (id: string, more: object = {}) => ({ id, class: 'Span', innerText: id, ...more });
 const open = (ids: string, more: object = {}): Container => {
-  const children = [...ids].map((id) => child(id, id === id.toUpperCase() ? { visible: false } : {}));
+  const children = ids.split('').map((id) => child(id, id === id.toUpperCase() ? { visible: false } : {}));
   server.open({ id: 'box', class: 'Container', layout: 'table', children, ...more });
   return elementOf('box') as Container;
 };

@@ -1,0 +1,54 @@
+import { appContainer } from '../runtime/namespace.ts';
+
+/** Keeps the keyboard in what lies on top. */
+
+/** The nodes that hold the focus, the topmost last. */
+const holders: HTMLElement[] = [];
+
+const candidates =
+  'a[href], button, input, select, textarea, iframe, summary, [contenteditable="true"], [tabindex]';
+
+function reachable(node: HTMLElement): HTMLElement[] {
+  const nodes = [...node.querySelectorAll<HTMLElement>(candidates)];
+  return nodes.filter((at) => at.tabIndex >= 0 && !at.matches(':disabled') && at.getClientRects().length > 0);
+}
+
+/** The focus is nowhere in particular: nothing else has taken it. */
+const isLost = (active: globalThis.Element | null): boolean =>
+  !active || active === document.body || active === appContainer();
+
+/**
+ * Moves the focus into a node and lets the tab key go round in it while no other node on top does the same. The result
+ * ends that and gives the focus back to where it was.
+ */
+export function holdFocus(node: HTMLElement): () => void {
+  const before = document.activeElement as HTMLElement | null;
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (event.key !== 'Tab' || event.defaultPrevented || holders.at(-1) !== node) return;
+    const active = document.activeElement;
+    const isInside = node.contains(active);
+    if (!isInside && !isLost(active)) return; // in a layer that came later, such as a picker
+    const nodes = reachable(node);
+    const [from, to] = event.shiftKey ? [nodes[0], nodes.at(-1)] : [nodes.at(-1), nodes[0]];
+    const leaves = !isInside || active === from || !from || (event.shiftKey && active === node);
+    if (!leaves) return;
+    event.preventDefault();
+    (to ?? node).focus();
+  };
+  holders.push(node);
+  document.addEventListener('keydown', onKeyDown);
+  if (!node.contains(before)) {
+    if (!node.hasAttribute('tabindex')) node.tabIndex = -1;
+    node.focus({ preventScroll: true });
+  }
+  return () => {
+    const place = holders.indexOf(node);
+    if (place < 0) return;
+    holders.splice(place, 1);
+    document.removeEventListener('keydown', onKeyDown);
+    const active = document.activeElement;
+    if (before?.isConnected && (node.contains(active) || isLost(active))) {
+      before.focus({ preventScroll: true });
+    }
+  };
+}

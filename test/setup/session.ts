@@ -2,7 +2,7 @@ import type { UiCommand } from '../../src/shared/wire/ui-command.ts';
 import type { FromApp, ToApp } from '../../src/shared/wire/parent-message.ts';
 import type { UiEvent } from '../../src/shared/wire/ui-event.ts';
 import { setHost } from '../../src/server/core/host.ts';
-import { handleMessage } from '../../src/server/core/process/start.ts';
+import { handleMessage, startServerApp } from '../../src/server/core/process/start.ts';
 import { state } from '../../src/server/core/process/state.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 
@@ -19,6 +19,7 @@ export async function turns(number = 3): Promise<void> {
 /** Makes this test file the host of an app process to which strangers connect. */
 export function startProcess(sender: 'ide' | 'master' = 'master'): void {
   setHost({ mode: 'process', send: (message) => void sent.push(message), exit() {}, install() {} });
+  startServerApp();
   const place = { appid: 'club', url: 'http://club.test', name: 'club', online: true, path: '/apps/club' };
   handleMessage({ type: 'initApp', sender, publicUrl: '', ...place });
 }

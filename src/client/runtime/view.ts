@@ -1,6 +1,6 @@
 import type { ElementConfig, Insertion, ViewConfig, ViewOptions } from '../../shared/wire/element-config.ts';
 import { Element, type Parent, type WidgetDefinition } from './element/element.ts';
-import { getElements, insertSubview, placeBefore, showStartHidden } from './element/tree.ts';
+import * as tree from './element/tree.ts';
 import { expandProperties } from './frame/expand.ts';
 import { appContainer, Client, widgetClass } from './namespace.ts';
 
@@ -31,9 +31,10 @@ export class View {
     if (parent) this.parent = parent;
     this.domObj = parent ? parent.domObj : appContainer();
     if (!parent && definition.options?.mode === 'popup') this.openDialog(definition.options);
-    for (const child of definition.elements) this.addDefined(child);
+    for (const child of definition.elements) tree.startHidden(tree.isInsertion(child) ? child.child : child);
+    tree.createChildren(this, this, definition.elements);
     this.dialog?.positionElement?.();
-    for (const child of this.elements) if (child instanceof Element) showStartHidden(child);
+    for (const child of this.elements) if (child instanceof Element) tree.showStartHidden(child);
     if (Client.mainFrame.isPlanning()) this.addDropTarget();
     tellFeedback(this.id);
   }
@@ -42,17 +43,6 @@ export class View {
     const definition = { name: 'dialog', id: `${this.id}-modal`, class: View.dialogClass, options };
     this.dialog = this.createElement(definition, this, this) as Host;
     this.domObj = this.dialog.domObj;
-  }
-
-  private addDefined(definition: ElementConfig | ViewConfig | Insertion): void {
-    if ('child' in definition) {
-      const insertion = definition as Insertion;
-      (insertion.child as ElementConfig)['startHidden'] = true;
-      this.insertBefore(insertion);
-    } else {
-      (definition as ElementConfig)['startHidden'] = true;
-      this.elements.push(this.createElement(definition, this, this));
-    }
   }
 
   private addDropTarget(): void {
@@ -69,19 +59,27 @@ export class View {
     parent: Parent,
     view: View,
   ): Parent {
-    if (definition['type'] === 'view' && 'elements' in definition)
-      return new View(definition as ViewConfig, parent);
+    if (tree.isViewConfig(definition)) return new View(definition, parent);
     const full = definition as WidgetDefinition;
     expandProperties(full);
     full.events ??= [];
     const name = String(full.class);
     const widget = widgetClass(name);
-    if (!widget) throw new Error(`Class ${name} not found`);
-    return new widget(full, parent, view);
+    if (!widget) {
+      const text = `Class ${name} not found`;
+      console.error(text);
+      throw new Error(text);
+    }
+    try {
+      return new widget(full, parent, view);
+    } catch (error) {
+      delete Client.eleMap[full.id]; // it is no part of the screen, so no command may find it
+      throw error;
+    }
   }
 
   close(): void {
-    if (!Client.eleMap[this.id]) return;
+    if (Client.eleMap[this.id] !== (this as unknown)) return;
     this.parent?.onRemoveChildObject(this);
     if (this.dialog) {
       this.dialog.close(true); // it closes the view again once it is gone itself
@@ -103,21 +101,12 @@ export class View {
   appendChild(definition: WidgetDefinition): void {
     this.elements.push(this.createElement(definition, this, this));
   }
-  insertBefore({ child: definition, sib, id }: Insertion): Parent | undefined {
-    const { req } = definition as Partial<ViewConfig>;
-    if (req && !Client.mainFrame.loadRequirements(req)) return undefined;
-    const isView = definition['type'] === 'view' && 'elements' in definition;
-    const child = isView
-      ? insertSubview(this, definition as ViewConfig, id)
-      : this.createElement(definition, this, this);
-    placeBefore(this.elements, child, sib);
-    return child;
+  /** Unlike that of an element it plays no entering animation. */
+  insertBefore(insertion: Insertion): Parent | undefined {
+    return tree.insert(this, this, insertion)?.child;
   }
   removeChild(id: string): void {
-    const place = this.elements.findIndex((child) => child.id === id);
-    if (place < 0) return;
-    this.elements[place]!.close(true);
-    this.elements.splice(place, 1);
+    tree.removeChild(this, id);
   }
   appendChildObject(child: Parent, node: Node): void {
     if (this.parent) this.parent.appendChildObject(child, node);
@@ -129,7 +118,7 @@ export class View {
     return this.elements.length;
   }
   getElements<C extends abstract new (...args: any[]) => any>(type?: C): Parent[] {
-    return getElements(this, type);
+    return tree.getElements(this, type);
   }
   getRootView(): View {
     const above = this.parent?.view;

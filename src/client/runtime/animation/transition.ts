@@ -1,3 +1,5 @@
+import { dashed } from '../style-names.ts';
+
 /**
  * CSS transitions of some styles of a node. Several animations may move one node, so each writes the timing of its own
  * styles only: the node's lists of transition properties hold what all of them need.
@@ -13,8 +15,6 @@ export type Styles = Record<string, string | number>;
 
 /** The timing of each style of a node that moves, by name. */
 const timings = new WeakMap<HTMLElement, Map<string, Timing>>();
-
-const dashed = (name: string): string => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
 
 /** A name that is no timing function, as other tools have them, gives the page's default. */
 const curve = ({ easing }: Timing): string =>

@@ -1,6 +1,7 @@
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
 import type { Element } from '../element/element.ts';
 import type { GestureEvent } from '../element/events.ts';
+import type { GestureKind } from '../frame/gestures.ts';
 import { Client } from '../namespace.ts';
 
 /** Listens for what starts an element's animations: each kind of listener once, however many animations wait for it. */
@@ -85,7 +86,7 @@ function listenToPresses(element: Element): void {
 function listenToClicks(
   element: Element,
   trigger: 'click' | 'dblclick',
-  kind: string,
+  kind: GestureKind,
   options: { event: string; [option: string]: unknown },
 ): void {
   const { mainFrame } = Client;

@@ -27,6 +27,7 @@ function makeDevice(userAgent: string, parent: object = window): Device {
   return new Device({
     theme,
     isEditing: () => false,
+    life: listeners,
     sendEvents: (list: UiEvent[]) => events.push(...list),
     processRequest: (list: UiCommand[]) => commands.push(...list),
   } as never);
@@ -43,11 +44,6 @@ beforeEach(() => {
   posted = [];
   Client.id = '123456';
   listeners = new AbortController();
-  // Devices live as long as their page; here each ends with its test.
-  const listen = window.addEventListener.bind(window);
-  vi.spyOn(window, 'addEventListener').mockImplementation((type: string, listener: any) =>
-    listen(type, listener, { signal: listeners.signal }),
-  );
 });
 
 afterEach(() => {

@@ -91,7 +91,8 @@ export class Device implements Platform {
     Client.eleMap[this.id] = this as never;
     const look = { ios: 'platform-ios', android: 'platform-android' }[this.operatingSystem];
     if (look) document.getElementById('app-ui')?.classList.add(look);
-    window.addEventListener('message', (event) => this.listen(event)); // before anything is asked of the shell
+    // Before anything is asked of the shell, and no longer than the app runs.
+    window.addEventListener('message', (event) => this.listen(event), { signal: frame.life.signal });
   }
 
   /** True where a phone's shell hosts the app, false with the emulator. */

@@ -83,6 +83,18 @@ export class Element {
   /** The key that activates the element, as "CTRL-S". */
   declare cmdKey?: string;
   declare enabled?: boolean;
+
+  // For the view editor, which adds the three operations:
+  declare hilighted?: boolean;
+  declare widgetLevel?: number;
+  declare planDropZones?: unknown;
+  declare acceptedDropTargets?: unknown;
+  /** The node that the editor has put around the element. */
+  declare planExtObj?: HTMLElement;
+  declare hilightObj?: (on: boolean) => void;
+  declare createDropTargets?: () => void;
+  declare createDropZones?: () => void;
+
   /** The rows of a virtual list box. */
   declare rowCount?: number;
   /** What ends with the element: listeners outside it, timers, connections. */
@@ -175,8 +187,10 @@ export class Element {
 
   // ---- The tree ----
 
-  createChildren(definition: WidgetDefinition): void {
-    tree.createChildren(this, definition);
+  createChildren({ children }: WidgetDefinition): void {
+    if (!children) return;
+    this.elements = [];
+    tree.createChildren(this, this.view, children);
   }
   appendChildObject(_child: Parent, node: Node): void {
     this.domObj.append(node);

@@ -42,18 +42,18 @@ export function focus(element: Element): void {
   }, retryAfter);
 }
 
-/** A node without a parent, a hidden one, or one whose transform has changed since the last try. */
+/** Nothing above the element may be detached, hidden or moving: that is, transformed otherwise than at the last try. */
 function isBlocked(element: Element): boolean {
   const container = appContainer();
+  const transforms: string[] = [];
   for (let node: HTMLElement | null = element.domObj; node && node !== container; node = node.parentElement) {
-    const transform = getComputedStyle(node).transform;
-    const moves = node.style.transform && transform && transform !== element.focusBlockedTransform;
-    if (!node.parentNode || node.style.display === 'none' || moves) {
-      element.focusBlockedTransform = transform;
-      return true;
-    }
+    if (!node.parentNode || node.style.display === 'none') return true;
+    if (node.style.transform) transforms.push(getComputedStyle(node).transform);
   }
-  return false;
+  const seen = transforms.join();
+  if (!seen || seen === element.focusBlockedTransform) return false;
+  element.focusBlockedTransform = seen;
+  return true;
 }
 
 export function blur(element: Element): void {

@@ -1,7 +1,8 @@
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { abs, absStyle, requireAbs } from '../addresses.ts';
 import { Client } from '../namespace.ts';
-import { editorUpdate } from './editing.ts';
+import { dashed } from '../style-names.ts';
+import { afterUpdate, editorProperties, keepChildren } from './editing.ts';
 import type { Element, PropertySet } from './element.ts';
 import type { Tooltip } from './errors.ts';
 import { isMasked } from './masking.ts';
@@ -29,15 +30,16 @@ const qualifiers = new Set(['fromanim', 'forhighlight']);
 const texts = new Set(['innerText', 'textContent', 'innerHTML']);
 
 export function updateElement(element: Element, set: PropertySet): void {
-  const { domObj } = element;
-  if (!domObj) return;
+  if (!element.domObj) return;
   element.purgeMyProp(set);
   if ('ds' in set) element.ds = Boolean(set['ds']);
-  const editor = Client.mainFrame.isEditing() ? editorUpdate(element, set) : undefined;
+  const isEditing = Client.mainFrame.isEditing();
+  if (isEditing) keepChildren(element, set);
   for (const name of Object.keys(set)) {
-    if (excludedProp.has(name) || qualifiers.has(name) || (editor && name === 'id')) continue;
-    applyProperty(element, name, set);
+    if (excludedProp.has(name) || qualifiers.has(name) || (isEditing && name === 'id')) continue;
+    if (name !== 'errorText') applyProperty(element, name, set);
   }
+  if ('errorText' in set) element.setError(set['errorText'] as string, true); // it is about the value that came with it
   if (set['animations']) {
     element.attachAnimations(set['animations'] as string[]);
     delete set['animations'];
@@ -48,7 +50,7 @@ export function updateElement(element: Element, set: PropertySet): void {
   }
   const { visible } = set;
   if (visible !== undefined && visible !== element.visible) applyVisibility(element, Boolean(visible));
-  editor?.finish();
+  if (isEditing || element.hilightObj || element.widgetLevel === 1) afterUpdate(element, set);
 }
 
 function applyProperty(element: Element, name: string, set: PropertySet): void {
@@ -64,8 +66,6 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
     case 'animate':
       element[name] = value as never;
       return;
-    case 'errorText':
-      return element.setError(value as string, true);
     case 'tooltip':
       return element.addTooltip(value as Tooltip);
     case 'rowpos':
@@ -73,9 +73,21 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
       return;
     case 'style':
       return applyStyle(element, set);
+    case 'className':
+      return setClasses(element, value as string);
     default:
-      writeProperty(element, name, set);
+      if (Object.hasOwn(editorProperties, name)) editorProperties[name]!(element, value);
+      else writeProperty(element, name, set);
   }
+}
+
+/** Classes that stand for other properties. */
+const isMark = (name: string): boolean => name === 'element-invalid' || name.startsWith('hint--');
+
+function setClasses({ domObj }: Element, classes: string): void {
+  const marks = [...domObj.classList].filter(isMark);
+  domObj.className = classes ?? '';
+  domObj.classList.add(...marks);
 }
 
 function writeProperty(element: Element, name: string, set: PropertySet): void {
@@ -84,7 +96,8 @@ function writeProperty(element: Element, name: string, set: PropertySet): void {
   if (isMasked(element, name)) element.handleDS(name, set);
   const value = set[name];
   const isAddress = (name === 'src' || name === 'href') && typeof value === 'string';
-  (domObj as unknown as PropertySet)[name] = isAddress ? abs(value) : value;
+  // Another client may have reported what a page node only tells, such as its size: that is passed over.
+  Reflect.set(domObj, name, isAddress ? abs(value) : value);
   if (element.changeTrigger && texts.has(name)) element.onAnimationTrigger(undefined, 'change');
 }
 
@@ -99,31 +112,25 @@ const absResources = (markup: string): string =>
 
 function applyStyle(element: Element, set: PropertySet): void {
   const root = element.getRootObject();
-  const { domObj } = element;
-  let style = set['style'];
-  if (typeof style === 'string') {
-    const parsed = parseStyle(style);
-    if (!parsed) {
-      domObj.style.cssText = style;
-      if (element.visible === false) hide(element); // the whole style has gone, and with it what hid the element
-      return;
-    }
-    set['style'] = style = parsed;
+  const { style: given, fromanim } = set;
+  const style = typeof given === 'string' ? parseStyle(given) : (given as Record<string, unknown> | null);
+  const target = (fromanim ? root : element.domObj).style;
+  if (!style || (!fromanim && Client.mainFrame.isEditing())) {
+    target.cssText = style ? '' : String(given ?? '');
+    if (element.visible === false) hide(element); // what hid the element has gone with the rest
   }
-  const target = (set['fromanim'] ? root : domObj).style;
-  if (Client.mainFrame.isEditing() && !set['fromanim']) target.cssText = '';
-  for (const [name, given] of Object.entries(style as Record<string, unknown>)) {
-    const value = requireAbs(name) ? absStyle(String(given)) : given;
-    const stays = name === 'display' && element.visible === false && target === root.style;
-    if (stays && !(set['fromanim'] && value === 'none')) {
+  if (!style) return;
+  set['style'] = style;
+  for (const [name, entry] of Object.entries(style)) {
+    const value = requireAbs(name) ? absStyle(String(entry)) : entry;
+    const isHidden = name === 'display' && element.visible === false && target === root.style;
+    if (isHidden && !(fromanim && value === 'none')) {
       element.oldDisplay = String(value ?? ''); // shown again, the element gets it
     } else if (typeof value === 'string' && value.indexOf('!important') > 0) {
       target.setProperty(dashed(name), value.replace('!important', '').trim(), 'important');
-    } else (target as unknown as Record<string, unknown>)[name] = value ?? '';
+    } else Reflect.set(target, name, value ?? '');
   }
 }
-
-const dashed = (name: string): string => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
 
 /** A style that is a record as JSON text; nothing for CSS text. */
 function parseStyle(text: string): Record<string, unknown> | undefined {

@@ -1,26 +1,35 @@
-import type { Insertion, ViewConfig } from '../../../shared/wire/element-config.ts';
+import type { ElementConfig, Insertion, ViewConfig } from '../../../shared/wire/element-config.ts';
+import { requirementsOf } from '../frame/requirements.ts';
 import { Client } from '../namespace.ts';
 import { View } from '../view.ts';
-import { Element, type Parent, type WidgetDefinition } from './element.ts';
+import { Element, type Parent } from './element.ts';
 
 /** How elements hold, insert, move, remove and close their children. */
 
-const isInsertion = (definition: object): definition is Insertion => 'child' in definition;
+export const isInsertion = (definition: object): definition is Insertion => 'child' in definition;
 
-const isViewConfig = (definition: object): definition is ViewConfig =>
+export const isViewConfig = (definition: object): definition is ViewConfig =>
   (definition as { type?: unknown }).type === 'view' && 'elements' in definition;
 
-export function createChildren(element: Element, { children }: WidgetDefinition): void {
-  if (!children) return;
-  element.elements = [];
-  for (const definition of children) {
-    if (isInsertion(definition)) element.insertBefore(definition);
-    else element.elements.push(element.view.createElement(definition, element, element.view));
+type ChildDefinition = ElementConfig | ViewConfig | Insertion;
+
+/**
+ * Makes the first children of an element or a view. One that can't be made, because its class is unknown or refuses its
+ * definition, is reported and left out: the rest of the screen works without it.
+ */
+export function createChildren(parent: Parent, view: View, definitions: ChildDefinition[]): void {
+  for (const definition of definitions) {
+    try {
+      if (isInsertion(definition)) parent.insertBefore(definition);
+      else parent.elements!.push(view.createElement(definition, parent, view));
+    } catch (error) {
+      Client.mainFrame.failures.push(error);
+    }
   }
 }
 
 /** Makes a subview in an element or view; an id given with it takes the place of its own. */
-export function insertSubview(parent: Parent, definition: ViewConfig, id?: string): View {
+function insertSubview(parent: Parent, definition: ViewConfig, id?: string): View {
   const subview = new View(definition, parent);
   if (id) {
     delete Client.eleMap[subview.id];
@@ -34,40 +43,64 @@ export function insertSubview(parent: Parent, definition: ViewConfig, id?: strin
 export const rootNodes = (child: Parent): HTMLElement[] =>
   child instanceof View ? child.elements.flatMap(rootNodes) : [child.getRootObject()];
 
-export function insertBefore(element: Element, content: Insertion): Parent | undefined {
-  const { child: definition, sib, id } = content;
-  const { req } = definition as Partial<ViewConfig>;
-  if (req && !Client.mainFrame.loadRequirements(req)) return undefined;
-  const children = (element.elements ??= []);
+interface Inserted {
+  child: Parent;
+  /** Its place among the children; -1 when it goes last. */
+  place: number;
+}
+
+/** Makes a child, or takes a known one to move it. Nothing happens while something that it needs still loads. */
+export function insert(
+  parent: Parent,
+  view: View,
+  { child: definition, sib, id }: Insertion,
+): Inserted | undefined {
+  if (!Client.mainFrame.loadRequirements(requirementsOf(definition))) return undefined;
+  const children = parent.elements!;
+  const known = children.findIndex((one) => one.id === definition.id);
   let child: Parent;
-  if (isViewConfig(definition)) child = insertSubview(element, definition, id);
+  let moved = false;
+  if (isViewConfig(definition)) child = insertSubview(parent, definition, id);
+  else if (known < 0) child = view.createElement(definition, parent, view);
   else {
-    const place = children.findIndex((known) => known.id === definition.id);
-    if (place >= 0) child = children.splice(place, 1)[0]!;
-    else {
-      definition['startHidden'] = true;
-      child = element.view.createElement(definition, element, element.view);
-    }
+    [child] = children.splice(known, 1) as [Parent];
+    moved = true;
   }
-  const place = placeBefore(children, child, sib);
+  const place = sib === undefined ? -1 : children.findIndex((one) => one.id === sib);
+  if (place < 0) {
+    const last = children.findLast((one) => rootNodes(one).length);
+    if (moved && last) standBeside(rootNodes(last).at(-1)!, child, 'after');
+    children.push(child);
+  } else {
+    // A subview without elements has no place of its own in the page.
+    const next = children.slice(place).find((one) => rootNodes(one).length);
+    if (next) standBeside(rootNodes(next)[0]!, child, 'before');
+    children.splice(place, 0, child);
+  }
+  return { child, place };
+}
+
+/** A new node stands last already; containers may have put it into a cell of its own. */
+function standBeside(node: HTMLElement, child: Parent, side: 'before' | 'after'): void {
+  const nodes = rootNodes(child);
+  if (side === 'before' && node.parentNode) node.before(...nodes);
+  if (side === 'after' && node.parentNode === nodes[0]?.parentNode) node.after(...nodes);
+}
+
+export function insertBefore(element: Element, content: Insertion): Parent | undefined {
+  element.elements ??= [];
+  startHidden(content.child);
+  const inserted = insert(element, element.view, content);
+  if (!inserted) return undefined;
+  const { child, place } = inserted;
   if (place >= 0) element.onPositionChildObject(place);
+  if (Client.mainFrame.isEditing()) element.domObj.classList.remove('emptycontainer');
   if (child instanceof Element) showStartHidden(child);
   return child;
 }
 
-/** Puts a child before its sibling, in the list and in the page; without a sibling it goes last. */
-export function placeBefore(children: Parent[], child: Parent, sib?: string): number {
-  const place = sib === undefined ? -1 : children.findIndex(({ id }) => id === sib);
-  const sibling = children[place];
-  if (!sibling) {
-    children.push(child);
-    return -1;
-  }
-  children.splice(place, 0, child);
-  const [first] = rootNodes(sibling);
-  if (first?.parentNode) for (const node of rootNodes(child)) first.before(node);
-  return place;
-}
+/** Asks a new element to come up hidden when it has an entering animation. */
+export const startHidden = (definition: object): unknown => Object.assign(definition, { startHidden: true });
 
 /** Lets an element that was made hidden come in with its animation. */
 export function showStartHidden(element: Element): void {
@@ -76,17 +109,19 @@ export function showStartHidden(element: Element): void {
   element.updateElement({ visible: true });
 }
 
-export function removeChild(element: Element, id: string, triggerAnimation?: boolean): void {
-  const child = element.elements?.find((known) => known.id === id);
+export function removeChild(parent: Parent, id: string, triggerAnimation?: boolean): void {
+  const child = parent.elements?.find((known) => known.id === id);
   if (!child) return;
   child.close(true, triggerAnimation);
-  element.elements!.splice(element.elements!.indexOf(child), 1);
+  const place = parent.elements!.indexOf(child); // its closing may have changed the list
+  if (place >= 0) parent.elements!.splice(place, 1);
 }
 
 export function close(element: Element, firstLevel?: boolean, triggerAnimation?: boolean): void {
-  element.parent.onRemoveChildObject(element); // containers find the node still in its place
+  element.parent?.onRemoveChildObject(element); // containers find the node still in its place
+  element.closePopup();
   for (const child of [...(element.elements ?? [])]) child.close(false);
-  delete Client.eleMap[element.id];
+  if (Client.eleMap[element.id] === (element as unknown)) delete Client.eleMap[element.id];
   for (const release of element.releases ?? []) release();
   delete element.releases;
   const root = element.getRootObject();
@@ -99,6 +134,7 @@ export function close(element: Element, firstLevel?: boolean, triggerAnimation?:
       element.onAnimationTrigger(undefined, 'exit');
     } else root.remove();
   }
+  if (element.planExtObj?.isConnected) element.planExtObj.remove();
   clearTimeout(element.focusTimeout);
   element.focusTimeout = undefined;
 }

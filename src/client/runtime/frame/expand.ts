@@ -3,13 +3,12 @@ import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 
 /** Short names back to long ones: commands as they arrive, definitions when their widgets are made. */
 
+type Names = Record<string, string>;
+type Bag = Record<string, unknown>;
+
 const commands = reversed(transCmdMap);
 const properties = reversed(transPropMap);
 const styles = reversed(transStyleMap);
-
-type Bag = Record<string, unknown>;
-
-export const shortKeys = { transCmdMap: commands, transPropMap: properties, transStyleMap: styles };
 
 export function expandCommands(list: UiCommand[]): void {
   for (const command of list) {
@@ -20,14 +19,18 @@ export function expandCommands(list: UiCommand[]): void {
   }
 }
 
-/** Moves the values of short names to the long ones, in place, style entries included. */
-export function expandProperties(bag: Bag, map = properties): void {
-  for (const short of Object.keys(bag)) {
-    if (!Object.hasOwn(map, short)) continue;
-    const long = map[short]!;
-    bag[long] = bag[short];
-    delete bag[short];
-    if (long === 'style' && typeof bag[long] === 'object' && bag[long])
-      expandProperties(bag[long] as Bag, styles);
+/** Gives properties their long names, in place, and those of a style too. Their order stays: they are applied in it. */
+export function expandProperties(bag: Bag): void {
+  rename(bag, properties);
+  const { style } = bag;
+  if (typeof style === 'object' && style) rename(style as Bag, styles);
+}
+
+function rename(bag: Bag, names: Names): void {
+  const entries = Object.entries(bag);
+  if (!entries.some(([name]) => Object.hasOwn(names, name))) return;
+  for (const [name, value] of entries) {
+    delete bag[name];
+    bag[Object.hasOwn(names, name) ? names[name]! : name] = value;
   }
 }

@@ -9,10 +9,12 @@ import type { View } from '../view.ts';
 import * as call from './call.ts';
 import * as commands from './commands.ts';
 import * as feedback from './feedback.ts';
+import * as gestures from './gestures.ts';
 import * as input from './input.ts';
 import * as queue from './queue.ts';
 import * as recorder from './recorder.ts';
 import * as requirements from './requirements.ts';
+import * as touches from './touches.ts';
 
 /**
  * The page's one frame: it takes the server's commands, sends the user's events and knows the open screens. Each command
@@ -29,6 +31,10 @@ export class MainFrame {
   readonly addedObjects: globalThis.Element[] = [];
   appStarted = false;
   cmdSeq = 0;
+  /** Commands run right now. */
+  running = false;
+  /** What went wrong in the command that runs now. */
+  readonly failures: unknown[] = [];
   readonly windows: Record<string, Window> = Object.create(null);
   readonly lastHeadObject: globalThis.Element | null;
   /** Something loads: no command runs. */
@@ -45,7 +51,11 @@ export class MainFrame {
   rtc?: call.CallWidget;
   /** The element that holds the call's popup once it has been moved. */
   rtcParent?: string;
-  readonly input: input.InputState = {};
+  readonly touches: touches.TouchState = {};
+  gestures?: gestures.GestureManager;
+  resizeTimeout?: number;
+  /** Ends what the app listens to on the window: a shell that runs apps in its own page outlives them. */
+  readonly life = new AbortController();
 
   constructor() {
     Client.mainFrame = this;
@@ -133,7 +143,7 @@ export class MainFrame {
   forgetView(view: View): void {
     const place = this.views.indexOf(view);
     if (place >= 0) this.views.splice(place, 1);
-    input.forgetDetached(this.input);
+    touches.forgetDetached(this.touches);
   }
   alert(text: string): void {
     window.alert(text);
@@ -176,7 +186,9 @@ export class MainFrame {
   getIP(): void {
     commands.getIP(this);
   }
+  /** The shell stops an app that it has started in its own page. */
   removeAddedObjects(): void {
+    this.life.abort();
     for (const node of this.addedObjects.splice(0)) node.remove();
   }
 
@@ -188,21 +200,21 @@ export class MainFrame {
   attachEvents(): void {
     input.attachEvents(this);
   }
-  getHammerManager(): input.GestureManager {
-    return input.getHammerManager(this);
+  getHammerManager(): gestures.GestureManager {
+    return gestures.getHammerManager(this);
   }
   /** Swallows clicks from now until a while after `ms`. */
   preventClick(ms = 0): void {
-    input.preventClick(this.input, ms);
+    touches.preventClick(this.touches, ms);
   }
   isClickPrevented(ms = 250): boolean {
-    return input.isClickPrevented(this.input, ms);
+    return touches.isClickPrevented(this.touches, ms);
   }
   registerPreventListener(id: string, callback: () => void): void {
-    (this.input.preventListeners ??= new Map()).set(id, callback);
+    (this.touches.preventListeners ??= new Map()).set(id, callback);
   }
   unregisterPreventListener(id: string): void {
-    this.input.preventListeners?.delete(id);
+    this.touches.preventListeners?.delete(id);
   }
   /** A swipe from the screen's edge; a navigation takes it over. */
   edgeGesture(_side: 'left' | 'right'): void {}

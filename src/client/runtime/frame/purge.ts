@@ -10,15 +10,31 @@ export function purge(queue: UiCommand[], incoming: UiCommand[]): void {
   for (const command of incoming) {
     if (changesTree(command)) return;
     if (command.id !== 'updateElement') continue;
-    const names = Object.keys(command.cnt as object);
     for (let i = 0; i < queue.length; i++) {
       const waiting = queue[i]!;
       if (changesTree(waiting)) return;
       if (waiting.id !== 'updateElement' || waiting.obj !== command.obj) continue;
-      const content = waiting.cnt as Record<string, unknown>;
+      const content = waiting.cnt as Content;
       if (content['clid']) continue;
-      for (const name of names) delete content[name];
+      supersede(content, command.cnt as Content);
       if (!Object.keys(content).length) queue.splice(i--, 1);
+    }
+  }
+}
+
+type Content = Record<string, unknown>;
+
+const isRecord = (value: unknown): value is Content =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A record is only a part of its property: some entries of the style, a changed row of a list. */
+function supersede(old: Content, newer: Content): void {
+  for (const [name, value] of Object.entries(newer)) {
+    const before = old[name];
+    if (!isRecord(value)) delete old[name];
+    else if (name === 'style' && isRecord(before)) {
+      for (const entry of Object.keys(value)) delete before[entry];
+      if (!Object.keys(before).length) delete old[name];
     }
   }
 }

@@ -18,8 +18,13 @@ export function processRequest(frame: MainFrame, commands: UiCommand[]): void {
     frame.cmdCache.push(...commands);
   }
   const onFrames = Client.useAnimationFrame && !frame.isEditing() && frame.appStarted && !document.hidden;
-  if (onFrames) Client.rafId ??= requestAnimationFrame(fireProcessCache);
-  else frame.processCache();
+  if (!onFrames) frame.processCache();
+  awaitFrame(frame);
+}
+
+/** What is left runs with the next frame; a paused queue goes on when its files have loaded. */
+function awaitFrame(frame: MainFrame): void {
+  if (frame.cmdCache.length && !frame.paused) Client.rafId ??= requestAnimationFrame(fireProcessCache);
 }
 
 export function purgeCmdCache(frame: MainFrame, commands: UiCommand[]): void {
@@ -33,22 +38,36 @@ export function fireProcessCache(): void {
   if (!frame) return;
   frame.cmdSeq++;
   frame.processCache();
-  if (frame.cmdCache.length) Client.rafId ??= requestAnimationFrame(fireProcessCache);
+  awaitFrame(frame);
 }
 
 export function processCache(frame: MainFrame): void {
-  if (frame.paused) return;
+  if (frame.paused || frame.running) return; // a run that goes on takes up what has come meanwhile
+  frame.running = true;
+  try {
+    run(frame);
+  } finally {
+    frame.running = false;
+  }
+}
+
+function run(frame: MainFrame): void {
   const started = performance.now();
-  let mayStop = true;
-  let failed = false;
+  // Nobody sees a hidden page, and no animation frame would take the rest up.
+  let mayStop = Client.useAnimationFrame && !frame.isEditing() && !document.hidden;
+  let reported = false;
   while (frame.cmdCache.length) {
     const command = frame.cmdCache.shift()!; // off the queue first, so that a failing one does not run again
     if (Client.logcmd) console.warn(frame.cmdSeq, command.obj, command.id, command.cnt);
     try {
       frame.processCommand(command);
     } catch (error) {
-      if (!failed) report(frame, command, error);
-      failed = true;
+      frame.failures.push(error);
+    }
+    const [failure] = frame.failures.splice(0);
+    if (failure !== undefined && !reported) {
+      reported = true;
+      report(frame, command, failure);
     }
     if (frame.paused) {
       frame.cmdCache.unshift(command); // it asked for something that still loads, and runs again in full
@@ -56,8 +75,7 @@ export function processCache(frame: MainFrame): void {
     }
     // A change of the tree is completed with all that follows before the page is painted.
     if (command.id === 'insertBefore' || command.id === 'removeChild') mayStop = false;
-    const late = performance.now() - started > slice;
-    if (late && mayStop && Client.useAnimationFrame && !frame.isEditing()) return;
+    if (mayStop && performance.now() - started > slice) return;
   }
 }
 
@@ -79,8 +97,8 @@ function report(frame: MainFrame, { id }: UiCommand, thrown: unknown): void {
 export function processCommand(frame: MainFrame, command: UiCommand): void {
   const { obj, id = '', cnt, txt } = command;
   if (!obj) {
-    const operation = (frame as unknown as Record<string, unknown>)[id];
-    if (typeof operation !== 'function') throw new Error(`The frame has no operation ${id}`);
+    const operation = operationOf(frame, id);
+    if (!operation) throw new Error(`The frame has no operation ${id}`);
     operation.call(frame, cnt);
   } else if (obj.startsWith('device-')) frame.device.processRequest(command);
   else if (obj === 'app-academy') window.parent.postMessage({ type: id, txt }, '*');
@@ -88,14 +106,19 @@ export function processCommand(frame: MainFrame, command: UiCommand): void {
     window.parent.postMessage({ type: obj, txt }, '*');
   } else {
     const target = Client.eleMap[obj];
-    const operation: unknown = target?.[id];
-    if (typeof operation === 'function') operation.apply(target, argumentsOf(command));
+    if (target) operationOf(target, id)?.apply(target, argumentsOf(command));
   }
+}
+
+/** Names come from outside: what every object has is nobody's operation. */
+function operationOf(target: object, id: string): ((...values: unknown[]) => unknown) | undefined {
+  const operation: unknown = id in Object.prototype ? undefined : (target as Record<string, unknown>)[id];
+  return typeof operation === 'function' ? (operation as () => unknown) : undefined;
 }
 
 /** What an element's operation gets. */
 export function argumentsOf({ cnt, content }: UiCommand): unknown[] {
-  const params = (cnt as { params?: unknown[] } | undefined)?.params;
-  if (params) return params;
+  const params = (cnt as { params?: unknown } | null | undefined)?.params;
+  if (Array.isArray(params)) return params;
   return [content === undefined ? cnt : content];
 }

@@ -1,4 +1,4 @@
-import type { Requirements } from '../../../shared/wire/element-config.ts';
+import type { Requirement, Requirements } from '../../../shared/wire/element-config.ts';
 import { abs, absStyle } from '../addresses.ts';
 import { Client } from '../namespace.ts';
 import type { MainFrame } from './main-frame.ts';
@@ -15,10 +15,18 @@ export type LoadState = 'jc' | 'cs' | 'fo' | 'svg' | 'loading' | 'callback' | 'c
 /** How long a library may take to call back before the app goes on without it. */
 const patience = 15_000;
 
-export function loadRequirements(frame: MainFrame, map: Requirements): boolean {
+const loaders: Record<Requirement['type'], (frame: MainFrame, address: string) => void> = {
+  jc: (frame, address) => frame.loadScript(address),
+  cs: (frame, address) => frame.loadCss(address),
+  fo: (frame, address) => frame.loadCss(address),
+  svg: (frame, address) => frame.loadSvg(address),
+};
+
+/** True when everything was asked for before; otherwise the queue stands still until it has come. */
+export function loadRequirements(frame: MainFrame, map: Requirements = {}): boolean {
   let complete = true;
-  for (const [address, { type }] of Object.entries(map ?? {})) {
-    if (frame.requireMap.has(address)) continue;
+  for (const [address, { type }] of Object.entries(map)) {
+    if (frame.requireMap.has(address) || !Object.hasOwn(loaders, type)) continue;
     frame.requireMap.set(address, type);
     frame.paused = true;
     complete = false;
@@ -27,18 +35,31 @@ export function loadRequirements(frame: MainFrame, map: Requirements): boolean {
   return complete;
 }
 
+interface Requiring {
+  req?: Requirements;
+  child?: Requiring;
+  children?: Requiring[];
+  elements?: Requiring[];
+}
+
+/** All that a definition needs, down to its last subview: nothing of it is built before everything is there. */
+export function requirementsOf(definition: object, found: Requirements = {}): Requirements {
+  const { req, child, children, elements } = definition as Requiring;
+  Object.assign(found, req);
+  if (child) requirementsOf(child, found);
+  for (const one of children ?? elements ?? []) requirementsOf(one, found);
+  return found;
+}
+
 /** Starts the next load; one runs at a time. */
 export function processRequirements(frame: MainFrame): void {
   const states = [...frame.requireMap];
   if (states.some(([, state]) => state === 'loading')) return;
-  const next = states.find(([, state]) => state !== 'callback' && state !== 'complete');
+  const next = states.find(([, state]) => Object.hasOwn(loaders, state));
   if (!next) return;
   const [address, type] = next;
   frame.requireMap.set(address, 'loading');
-  if (type === 'jc') frame.loadScript(address);
-  else if (type === 'cs' || type === 'fo') frame.loadCss(address);
-  else if (type === 'svg') frame.loadSvg(address);
-  else frame.reqComplete(address, true);
+  loaders[type as Requirement['type']](frame, address);
 }
 
 export function reqComplete(frame: MainFrame, address: string, error?: boolean): void {
@@ -75,7 +96,7 @@ export function loadCss(frame: MainFrame, address: string): void {
   link.rel = 'stylesheet';
   link.href = fileOf(address, '.css');
   settle(frame, link, address);
-  if (frame.lastHeadObject) frame.lastHeadObject.after(link);
+  if (frame.lastHeadObject?.isConnected) frame.lastHeadObject.after(link);
   else document.head.prepend(link);
 }
 
@@ -119,7 +140,10 @@ export function loadStyle(frame: MainFrame, content: StyleContent): void {
   if (content.css) {
     const style = document.createElement('style');
     style.textContent = Client.resourceHome ? absStyle2(content.css) : content.css;
-    frame.mystyle?.remove();
+    if (frame.mystyle) {
+      frame.mystyle.remove();
+      frame.addedObjects.splice(frame.addedObjects.indexOf(frame.mystyle), 1);
+    }
     document.head.append(style);
     frame.addedObjects.push(style);
     frame.mystyle = style;

@@ -1,0 +1,85 @@
+import type { MainFrame } from './main-frame.ts';
+
+/** Tells taps from scrolls: widgets ignore the clicks that follow a scroll, a gesture or an animation. */
+
+interface Touch {
+  node: Node;
+  time: number;
+  /** The screen's edge from which the touch comes, as its x. */
+  edge?: number | undefined;
+}
+
+export interface TouchState {
+  lastScroll?: Touch | undefined;
+  lastTouch?: Touch | undefined;
+  /** Clicks are swallowed from this time on. */
+  preventedAt?: number;
+  preventListeners?: Map<string, () => void>;
+}
+
+/** Milliseconds between a touch or a mouse and a scroll that belong together. */
+const touchWindow = 100;
+const mouseWindow = 200;
+
+const edgeWidth = 30;
+const swipeLength = 60;
+const swipeTime = 200;
+
+const now = (): number => Date.now();
+
+export function watchTouches(frame: MainFrame, container: HTMLElement): void {
+  const state = frame.touches;
+  const listen = <K extends keyof HTMLElementEventMap>(
+    type: K,
+    listener: (event: HTMLElementEventMap[K], node: Node) => void,
+  ): void => {
+    const options = { capture: true, passive: true };
+    container.addEventListener(type, (event) => listener(event, event.target as Node), options);
+  };
+  const isInside = (outer: Touch | undefined, node: Node, ms: number): boolean =>
+    outer !== undefined && now() - outer.time < ms && outer.node.contains(node);
+
+  listen('scroll', (_, node) => {
+    const scroll = { node, time: now() };
+    state.lastScroll = scroll;
+    const { lastTouch } = state;
+    if (lastTouch && now() - lastTouch.time < touchWindow && node.contains(lastTouch.node))
+      frame.preventClick();
+  });
+  listen('touchstart', ({ touches }, node) => {
+    state.lastTouch = { node, time: now(), edge: edgeOf(touches) };
+    if (isInside(state.lastScroll, node, touchWindow)) frame.preventClick();
+  });
+  listen('mouseup', (_, node) => {
+    if (isInside(state.lastScroll, node, mouseWindow)) frame.preventClick();
+  });
+  listen('touchmove', ({ changedTouches }) => {
+    const { lastTouch } = state;
+    if (lastTouch?.edge === undefined || changedTouches.length !== 1) return;
+    const distance = Math.abs(changedTouches[0]!.screenX - lastTouch.edge);
+    if (distance <= swipeLength || now() - lastTouch.time >= swipeTime) return;
+    frame.edgeGesture(lastTouch.edge === 0 ? 'left' : 'right');
+    lastTouch.edge = undefined; // one gesture a touch
+  });
+}
+
+/** The x of the screen's edge where a single finger begins. */
+function edgeOf({ length, 0: first }: TouchList): number | undefined {
+  if (length !== 1) return undefined;
+  if (first!.screenX > screen.width - edgeWidth) return screen.width;
+  return first!.screenX < edgeWidth ? 0 : undefined;
+}
+
+export function preventClick(state: TouchState, ms: number): void {
+  state.preventedAt = Date.now() + ms;
+  for (const callback of state.preventListeners?.values() ?? []) callback();
+}
+
+export const isClickPrevented = ({ preventedAt }: TouchState, ms: number): boolean =>
+  preventedAt !== undefined && Date.now() - preventedAt < ms;
+
+/** What was last touched or scrolled may have left the page. */
+export function forgetDetached(state: TouchState): void {
+  if (!state.lastScroll?.node.isConnected) state.lastScroll = undefined;
+  if (!state.lastTouch?.node.isConnected) state.lastTouch = undefined;
+}

@@ -12,7 +12,8 @@ export function handleParameters(app: Session, style: Record<string, unknown>): 
     if (own === undefined || own === name) continue;
     const moved = replaceParameter(name, own, `$${name}`, app.device);
     if (moved === name) continue;
-    style[moved] = style[name];
+    // Still "$" and the name: there is nothing like it on this device.
+    if (!moved.startsWith('$')) style[moved] = style[name];
     delete style[name];
   }
 }

@@ -53,13 +53,11 @@ export const table = <const C extends Readonly<Record<string, Column>>>(
 
 // ---- What a column is ----
 
+/** Codes narrow the values; only keys and required columns hold no nulls. */
 type ValueWith<Plain, T extends Traits> =
-  | (Extract<T, { enum: AnyValueList }> extends { enum: infer L }
-      ? [L] extends [never]
-        ? Plain
-        : ValueOf<L>
-      : Plain)
-  | (Extract<T, { pk: true } | { notn: true }> extends never ? null : never);
+  | ([Extract<T, WithCodes>] extends [never] ? Plain : ValueOf<Extract<T, WithCodes>['enum']>)
+  | ([Extract<T, { pk: true } | { notn: true }>] extends [never] ? null : never);
+type WithCodes = { enum: AnyValueList };
 
 const columnOf =
   <Plain>(datatype: DataType, common: Traits = {}) =>

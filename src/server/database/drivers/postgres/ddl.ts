@@ -123,6 +123,8 @@ function changeType(db: DdlContext, table: TableJson, field: FieldJson, was: Fie
   return [
     ...(was.datatype === 'i' ? [] : setType(type)),
     `create sequence ${sequence}`,
+    ...(db.dbnamePrefix ? [`alter sequence ${sequence} owner to ${quote(db, db.dbnamePrefix)}`] : []),
+    `alter sequence ${sequence} owned by ${owner}.${name}`, // it goes when the field goes
     `select setval('${sequence}', (select max(${name}) from ${owner}))`,
     `${alter} set default nextval('${sequence}')`,
   ];

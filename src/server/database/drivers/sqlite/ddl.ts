@@ -55,6 +55,9 @@ export const ddl: Ddl = {
     lines.push(...(table.fks ?? []).map((each) => foreignKeyClause(db, table, each)));
     return commands(`create table ${quote(db, table.name)} (\n  ${lines.join(',\n  ')}\n)`);
   },
+  // To SQLite a name in other letters is the same name, and taken.
+  renameTable: (db, table, was) =>
+    table.name.toLowerCase() === was.name.toLowerCase() ? [] : standardDdl.renameTable(db, table, was),
   addField(db, table, field) {
     return canBeAdded(field) ? standardDdl.addField.call(this, db, table, field) : 'rebuild';
   },

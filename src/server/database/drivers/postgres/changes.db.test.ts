@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { pending, read, write } from '../../../../../test/database/club.ts';
+import { describeSchemaChanges, field, table } from '../../../../../test/database/schemas.ts';
+import { databaseSession } from '../../../../../test/database/session.ts';
+import { useDatabase } from '../../../../../test/setup/database.ts';
+import { outcome } from '../../../../../test/setup/waiting.ts';
+import type { DataType } from '../../model/datatypes.ts';
+import type { FieldJson, SchemaJson } from '../../model/schema.ts';
+import { Postgres } from './postgres.ts';
+import './schema.ts';
+
+const place = useDatabase();
+
+function open(schema: SchemaJson): Postgres {
+  const db = Object.assign(new Postgres(databaseSession()), { schema });
+  db.setOptions(place.url);
+  db.createDb = function* () {};
+  return db;
+}
+
+describeSchemaChanges(open);
+
+/** From one type to another: a value before as SQL, and after. */
+const conversions: [Partial<FieldJson>, Partial<FieldJson>, string, unknown][] = [
+  [{ datatype: 'vc' }, { datatype: 'i' }, "'7'", 7],
+  [{ datatype: 'i', defval: '1' }, { datatype: 'vc', defval: 'a' }, '7', '7'],
+  [{ datatype: 'b', defval: 'true' }, { datatype: 'vc', maxlen: 1 }, 'true', '1'],
+  [{ datatype: 'b' }, { datatype: 'i' }, 'null', null],
+  [{ datatype: 'dt' }, { datatype: 'i', maxlen: 10 }, "'1970-01-02T00:00:00Z'", 86400],
+  [{ datatype: 'i' }, { datatype: 'dt' }, '86400', new Date('1970-01-02T00:00:00Z')],
+  [{ datatype: 'vc', maxlen: 5 }, { datatype: 'vc' }, "'abc'", 'abc'],
+  [{ datatype: 'i', defval: '0' }, { datatype: 'ai' }, '7', 7],
+  [{ datatype: 'vc' }, { datatype: 'ai' }, "'7'", 7],
+  [{ datatype: 'ai' }, { datatype: 'ai', maxlen: 12 }, '7', 7],
+  [{ datatype: 'ai', maxlen: 6 }, { datatype: 'ai', maxlen: 9 }, '7', 7],
+  [{ datatype: 'ai' }, { datatype: 'i' }, '7', 7],
+];
+
+test.each(conversions)('%j becomes %j', async (was, now, before, after) => {
+  const schemaOf = (type: Partial<FieldJson>): SchemaJson => ({
+    name: 'DBTypes',
+    tables: [table('T', [field('x', type)])],
+  });
+  const old = open(schemaOf(was));
+  await outcome(old.updateSchema());
+  await write(old, `insert into T values (1, ${before})`);
+  const db = open(schemaOf(now));
+  await outcome(db.updateSchema());
+  expect(await pending(db)).toEqual([]);
+  expect(await read(db, 'T', { x: now.datatype as DataType })).toEqual([{ x: after }]);
+  if (now.datatype === 'ai') {
+    await write(db, 'insert into T (ID) values (2)');
+    expect(await read(db, 'T', { x: 'ai' })).toContainEqual({ x: was.datatype === 'ai' ? 1 : 8 });
+  }
+  await outcome(open({ name: 'DBTypes', tables: [] }).updateSchema());
+});

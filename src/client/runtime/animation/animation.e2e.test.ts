@@ -22,7 +22,7 @@ describeInChromium('animations in a browser', () => {
       ];
       const animations = effects.map((effect) => JSON.stringify(effect));
       const events = ['onEndAnimation'];
-      server.open({ id: 'a', class: 'Container', visible: true, innerText: 'A', events, animations });
+      server.open({ id: 'a', class: 'Element', visible: true, innerText: 'A', events, animations });
       const moving = nodeOf('a').getAnimations();
       const times = moving.map(({ effect }) => effect!.getTiming().duration);
       for (const one of moving) one.currentTime = 50;
@@ -50,7 +50,7 @@ describeInChromium('animations in a browser', () => {
   test('a pause holds the element where it is', async () => {
     const seen = await page.evaluate(async () => {
       const server = new FakeServer();
-      server.open({ id: 'a', class: 'Container', events: ['onEndAnimation'] });
+      server.open({ id: 'a', class: 'Element', events: ['onEndAnimation'] });
       const state = (opacity: number) => ({ style_opacity: opacity });
       const segments = [{ from: state(0), to: state(1), duration: 100, easing: 'linear' }];
       elementOf('a').playAnimation({ segments });
@@ -71,8 +71,8 @@ describeInChromium('animations in a browser', () => {
     const seen = await page.evaluate(async () => {
       const server = new FakeServer();
       const animations = [JSON.stringify({ trigger: 'exit', type: 'fade', duration: 100 })];
-      const child = { id: 'a', class: 'Container', visible: true, animations };
-      server.open({ id: 'box', class: 'Container', children: [child] });
+      const child = { id: 'a', class: 'Element', visible: true, animations };
+      server.open({ id: 'box', class: 'Element', children: [child] });
       server.send({ obj: 'a', id: 'updateElement', cnt: { visible: false } });
       server.send({ obj: 'box', id: 'updateElement', cnt: { visible: false } });
       const meanwhile = nodeOf('a').style.display;

@@ -8,7 +8,7 @@ let server: FakeServer;
 beforeEach(() => {
   vi.useFakeTimers();
   server = new FakeServer();
-  server.open({ id: 'a', class: 'Container', events: ['onEndAnimation'] });
+  server.open({ id: 'a', class: 'Element', events: ['onEndAnimation'] });
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -14,7 +14,7 @@ afterEach(() => void vi.useRealTimers());
 
 const open = (animations: Partial<TriggeredAnimation>[], properties: object = {}): HTMLElement => {
   const texts = animations.map((animation) => JSON.stringify(animation));
-  server.open({ id: 'a', class: 'Container', visible: true, ...properties, animations: texts });
+  server.open({ id: 'a', class: 'Element', visible: true, ...properties, animations: texts });
   return nodeOf('a');
 };
 const update = (cnt: object): void => server.send({ obj: 'a', id: 'updateElement', cnt });
@@ -69,7 +69,7 @@ test.each([
   ['an effect without its values', [{ trigger: 'exit', type: 'change' }], {}],
   ['an effect on another element', [{ trigger: 'exit', type: 'fade', target: 'other' }], {}],
 ])('%s: the element is hidden, and removed, at once', (_, animations, properties) => {
-  server.open({ id: 'other', class: 'Container' });
+  server.open({ id: 'other', class: 'Element' });
   const node = open(animations, properties);
   update({ visible: false });
   expect(node.style.display).toBe('none');
@@ -79,8 +79,8 @@ test.each([
 });
 
 test.each(['exit', 'remove'])('the node of a closed element leaves at the end of its %s', (trigger) => {
-  server.open({ id: 'box', class: 'Container', children: [] });
-  const child = { id: 'a', class: 'Container', visible: true };
+  server.open({ id: 'box', class: 'Element', children: [] });
+  const child = { id: 'a', class: 'Element', visible: true };
   const segments = [1, 2].map((opacity) => ({ to: { style_opacity: opacity }, duration: 100 }));
   const animations = [JSON.stringify({ trigger, type: 'custom', segments })];
   server.send({ obj: 'box', id: 'insertBefore', cnt: { child: { ...child, animations } } });

@@ -14,8 +14,10 @@ function reachable(node: HTMLElement): HTMLElement[] {
 }
 
 /** The focus is nowhere in particular: nothing else has taken it. */
-const isLost = (active: globalThis.Element | null): boolean =>
-  !active || active === document.body || active === appContainer();
+export function focusIsLost(): boolean {
+  const { activeElement: active } = document;
+  return !active || active === document.body || active === appContainer();
+}
 
 /**
  * Moves the focus into a node and lets the tab key go round in it while no other node on top does the same. The result
@@ -27,7 +29,7 @@ export function holdFocus(node: HTMLElement): () => void {
     if (event.key !== 'Tab' || event.defaultPrevented || holders.at(-1) !== node) return;
     const active = document.activeElement;
     const isInside = node.contains(active);
-    if (!isInside && !isLost(active)) return; // in a layer that came later, such as a picker
+    if (!isInside && !focusIsLost()) return; // in a layer that came later, such as a picker
     const nodes = reachable(node);
     const [from, to] = event.shiftKey ? [nodes[0], nodes.at(-1)] : [nodes.at(-1), nodes[0]];
     const leaves = !isInside || active === from || !from || (event.shiftKey && active === node);
@@ -47,7 +49,7 @@ export function holdFocus(node: HTMLElement): () => void {
     holders.splice(place, 1);
     document.removeEventListener('keydown', onKeyDown);
     const active = document.activeElement;
-    if (before?.isConnected && (node.contains(active) || isLost(active))) {
+    if (before?.isConnected && (node.contains(active) || focusIsLost())) {
       before.focus({ preventScroll: true });
     }
   };

@@ -9,13 +9,28 @@ import {
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
+import { later } from '../../ui/owned.ts';
 import { arrange, placeAgain } from './layout.ts';
+import * as listBox from './list-box.ts';
+import * as pager from './pager.ts';
+import * as rowFocus from './row-focus.ts';
+import * as scrolling from './scroll-into-view.ts';
 import { reportScroll } from './scroll-report.ts';
 import * as cells from './table-layout.ts';
 
 const properties: PropertyTable<Container, Properties> = {
+  rowCount: listBox.setRowCount,
+  moreRows: pager.announceRows,
   scrollDuration(container, duration) {
     if (duration) container.scrollDuration = duration;
+  },
+  position: scrolling.changePosition,
+  firstRec(container, firstRec, set) {
+    listBox.followWindow(container, { firstRec, lastRec: (set['lastRec'] ?? container.lastRec) as number });
+    delete set['lastRec'];
+  },
+  lastRec(container, lastRec) {
+    listBox.followWindow(container, { firstRec: container.firstRec, lastRec });
   },
   scrollTop(container, offset, set) {
     container.scrollSetTime = Date.now();
@@ -38,10 +53,29 @@ export class Container extends Element {
   declare scrollDuration?: number;
   /** When the server last set a scroll offset, which is then not reported back. */
   declare scrollSetTime?: number;
+  /** The record that is kept in view. */
+  declare position?: number | null;
+  /** The next change of position comes from the keyboard, so the focus goes along. */
+  declare handleFocus?: boolean;
+  /** A virtual list box. */
+  declare list?: listBox.ListBox;
+  /** The records in view. */
+  declare firstRec?: number;
+  declare lastRec?: number;
   /** Gives a virtual list box the height of all its records. */
   declare scroller?: HTMLElement;
   /** Says at the end of a paged list that more rows exist. */
   declare moreRowsElement?: HTMLElement;
+  /** Further rows may be asked for; unset in a list that is not paged. */
+  declare moreRows?: boolean;
+  /** The node that scrolls a paged list. */
+  declare scrolled?: HTMLElement;
+  declare stopAnnouncing?: () => void;
+  declare stopLocating?: () => void;
+  declare stopScroll?: () => void;
+  /** The view editor sets it on all elements while somebody plans a screen. */
+  declare createDropTargets?: () => void;
+  declare waitingScroll?: scrolling.WaitingScroll | undefined;
 
   override build(definition: WidgetDefinition): void {
     const { tag, layout } = definition as Partial<Properties>;
@@ -64,6 +98,11 @@ export class Container extends Element {
     }
     super.updateElement(set);
     arrange(this, arrangement);
+    // The row of an empty list from which others will be made can be measured, but not seen.
+    const isTemplate = (this.parent as Container).rowCount === 0 && this.rownum === undefined;
+    if (isTemplate) this.domObj.style.visibility = 'hidden';
+    const isFlexible = this.layout === 'horizontal' || this.layout === 'vertical';
+    if (isFlexible && this.createDropTargets) later(this, 15, () => this.createDropTargets?.());
   }
 
   override attachEvents(names?: string[]): void {
@@ -135,7 +174,7 @@ export class Container extends Element {
   // ---- Scrolling: a widget with a scroller of its own overrides these ----
 
   getScrollTop(): number {
-    return this.domObj.scrollTop;
+    return this.domObj.scrollTop + (this.list?.ahead ?? 0);
   }
   getScrollLeft(): number {
     return this.domObj.scrollLeft;
@@ -146,9 +185,64 @@ export class Container extends Element {
   setScrollLeft(offset: number): void {
     this.domObj.scrollLeft = offset;
   }
-  /** The height of what stands above the first row of a list. */
+  /** Scrolls a node on request, as soon as that can be seen. */
+  scrollWithAnimation(node: HTMLElement, top: number): void {
+    scrolling.scrollTo(this, { node, top });
+  }
+  /** Brings the current record into view, or another one to the top; false when it is not there yet. */
+  setPosition(record?: number): boolean {
+    return scrolling.setPosition(this, record);
+  }
+
+  // ---- Lists of records ----
+
+  /** Prepares a virtual list box, once. */
+  initListBox(): void {
+    listBox.setUp(this);
+  }
+  updateListBox(keepsPlace?: boolean): void {
+    listBox.updateListBox(this, keepsPlace);
+  }
+  moveToListPosition(row: Element): void {
+    listBox.placeRow(this, row);
+  }
+  updateTemplateSize(): void {
+    listBox.updateTemplateSize(this);
+  }
+  /** The height of what stands above the first row. */
   getListTopOffset(): number {
     return 0;
+  }
+  /** Asks for the next page of a paged list when its end is near. */
+  getNextPage(event?: Event): void {
+    pager.getNextPage(this, event);
+  }
+  /** The keys that move the current record. */
+  moveListBox(event: KeyboardEvent): void {
+    rowFocus.moveListBox(this, event);
+  }
+  moveFocus(direction: 'prev' | 'next'): void {
+    rowFocus.moveFocus(this, direction);
+  }
+  setFocus(previous?: number): void {
+    rowFocus.setFocus(this, previous);
+  }
+  /** The row of the current record, while the focus is in the list. */
+  getElementToFocus(): Element | undefined {
+    return rowFocus.getElementToFocus(this);
+  }
+  /** Shows the records that another client of a shared session sees. */
+  changeWindow(firstRec: number, lastRec: number): void {
+    listBox.changeWindow(this, firstRec, lastRec);
+  }
+
+  override onResize(event?: Event): void {
+    this.updateTemplateSize();
+    super.onResize(event);
+  }
+  override visibilityChanged(visible: boolean): void {
+    if (visible) this.updateTemplateSize();
+    super.visibilityChanged(visible);
   }
 }
 publish({ Container });

@@ -1,0 +1,56 @@
+import { appContainer, Client } from '../../runtime/namespace.ts';
+import { later, listen } from '../../ui/owned.ts';
+import { changeOf, eventOf } from '../../ui/report.ts';
+import type { Container } from './container.ts';
+
+/** A list to which the server adds a page of rows whenever the user comes near its end. */
+
+/** The rows of the present page arrive first. */
+const announcedAfter = 30;
+
+export function announceRows(container: Container, more: unknown): void {
+  if (container.moreRows === undefined) {
+    container.moreRows = false;
+    later(container, 0, () => watch(container));
+  }
+  if (!more) {
+    container.stopAnnouncing?.();
+    container.moreRows = false;
+    container.moreRowsElement?.remove();
+    return;
+  }
+  container.stopAnnouncing?.();
+  container.stopAnnouncing = later(container, announcedAfter, () => {
+    container.moreRows = true;
+    if (!container.moreRowsElement) {
+      container.moreRowsElement = document.createElement('div');
+      container.moreRowsElement.className = 'more-rows';
+    }
+    if (!container.moreRowsElement.isConnected) container.domObj.append(container.moreRowsElement);
+    const { scrolled } = container;
+    // What fits on the screen is never scrolled, so nothing else would ask.
+    if (scrolled?.clientHeight && scrolled.scrollHeight <= scrolled.clientHeight) container.getNextPage();
+  });
+}
+
+/** Listens to the node that scrolls the rows. */
+function watch(container: Container): void {
+  if (!container.domObj.isConnected) return;
+  let node: HTMLElement | null = container.domObj;
+  while (node && !/auto|scroll/.test(getComputedStyle(node).overflowY)) node = node.parentElement;
+  container.scrolled = node && appContainer().contains(node) ? node : appContainer();
+  listen(container, container.scrolled, 'scroll', (event) => container.getNextPage(event), { passive: true });
+}
+
+export function getNextPage(container: Container, event?: Event): void {
+  if (!container.moreRows) return;
+  const source = event?.target;
+  const node = source instanceof HTMLElement ? source : (container.scrolled ?? container.domObj);
+  const { scrollTop: pos, clientHeight, scrollHeight } = node;
+  if (pos + clientHeight < scrollHeight - clientHeight / 2) return;
+  container.moreRows = false;
+  Client.mainFrame.sendEvents([
+    changeOf(container, 'scrollTop', pos),
+    eventOf(container, 'onNextPage', { pos }),
+  ]);
+}

@@ -95,6 +95,7 @@ export const dialect: Dialect = {
   selectTemplates: { bl: 'CASE WHEN @1 is null THEN @1 ELSE HEX(@1) END' },
   readers: { bl: (value) => (value instanceof Uint8Array ? value : fromHex(String(value))) },
 
+  nullsAreLeast: true,
   /** Rows can only be skipped behind a limit, and -1 is none. */
   offsetClause: (offset, limited) => `${limited ? '' : 'limit -1 '}offset ${offset}`,
   upsertInto: 'insert or replace into ',

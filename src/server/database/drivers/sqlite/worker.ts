@@ -7,29 +7,37 @@ import type { StoreAnswer, StoreRequest } from './web-store.ts';
  * the build makes a module script of it and puts sqlite3.wasm beside that.
  */
 
+/** The worker's name tells the databases of two apps on one origin apart. */
+const folder = `databases-${self.name}`;
+
 /** Milliseconds to wait for a page that is just being left. */
 const patience = 3000;
 
-/** Only one page at a time can have the files open. */
-const alone = (): Promise<void> =>
+let isAlone = false;
+
+/** Only one page at a time can have the files open. It keeps the lock until the worker ends. */
+const takeLock = (): Promise<void> =>
   new Promise((resolve, reject) => {
-    const signal = AbortSignal.timeout(patience);
+    if (isAlone) return resolve();
+    const waiting = new AbortController();
+    setTimeout(() => waiting.abort(), patience);
     navigator.locks
-      .request('club-databases', { signal }, () => {
+      .request(folder, { signal: waiting.signal }, () => {
+        isAlone = true;
         resolve();
-        return new Promise(() => {}); // until the worker ends
+        return new Promise(() => {});
       })
-      .catch(() => reject(new Error('Unable to open the database: another window of this app has it open')));
+      .catch(() => reject(new Error('another window of this app has it open')));
   });
 
 async function start(): Promise<Engine> {
-  await alone();
+  await takeLock();
   // What the engine would try besides needs headers that a phone's page does not have.
   Object.assign(globalThis, {
     sqlite3ApiConfig: { disable: { vfs: { opfs: true, kvvfs: true } }, warn() {} },
   });
   const sqlite = await initSqlite();
-  const files = await sqlite.installOpfsSAHPoolVfs({ directory: '/databases', initialCapacity: 8 });
+  const files = await sqlite.installOpfsSAHPoolVfs({ directory: `/${folder}`, initialCapacity: 8 });
   return new Engine(sqlite, (name) => new files.OpfsSAHPoolDb(`/${name}`));
 }
 
@@ -37,9 +45,12 @@ let starting: Promise<Engine> | undefined;
 
 /** After a failure the next one who asks tries again: the other window may be gone. */
 function engineReady(): Promise<Engine> {
-  starting ??= start().catch((error: unknown) => {
+  starting ??= start().catch((cause: unknown) => {
     starting = undefined;
-    throw error;
+    throw new Error(
+      `Unable to open the database: ${cause instanceof Error ? cause.message : String(cause)}`,
+      { cause },
+    );
   });
   return starting;
 }

@@ -7,7 +7,7 @@ import { isOffline } from '../host.ts';
 import { kindOf, markKind } from '../kind.ts';
 import { publish } from '../namespace.ts';
 import { strangersConnect } from '../process/state.ts';
-import { later } from '../process/turns.ts';
+import { guarded, later } from '../process/turns.ts';
 import { processServices } from '../services.ts';
 import type { Session } from '../session/session.ts';
 import type { Animation } from './animation.ts';
@@ -122,7 +122,7 @@ export class RemElem {
   }
   /** Ends the element and all below it on the server; the client is told by whoever removes it. */
   close(): void {
-    for (const child of [...(this.elements ?? [])]) child.close(true);
+    for (const child of [...(this.elements ?? [])]) guarded(this.app, () => child.close(true));
     delete this.app.eleMap[this.id];
     this.attachObservers(false);
     dropFormulas(this);

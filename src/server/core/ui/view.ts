@@ -181,7 +181,7 @@ export class View {
   /** Ends the view on the server side, with all that it holds. */
   release(): void {
     const { app } = this;
-    for (const child of [...this.elements]) child.close(true);
+    for (const child of [...this.elements]) guarded(app, () => child.close(true));
     delete app.eleMap[this.id];
     const place = app.views.indexOf(this);
     if (place >= 0) app.views.splice(place, 1);

@@ -1,6 +1,6 @@
 import { deleteCookie, getCookie, getQueryVariable } from './page.ts';
 import { MainFrame } from './frame/main-frame.ts';
-import { Client, type Channel } from './namespace.ts';
+import { Client, isOffline, type Channel } from './namespace.ts';
 import { settings } from './settings.ts';
 import { initSocket } from './socket.ts';
 
@@ -54,6 +54,7 @@ Object.assign(Client, {
   createApp,
   initSocket,
   setProxy,
+  isOffline,
   realizeOfflineScreen,
   /** Libraries call this when they are ready. */
   callback: () => Client.mainFrame.reqComplete('callback'),

@@ -47,7 +47,8 @@ export function setViewport(
     const { TH: touchHandler } = window as unknown as { TH?: TouchHandler };
     if (device.operatingSystem === 'ios') touchHandler?.init(appContainer());
     device.changeOrientation();
-    window.addEventListener('orientationchange', () => device.changeOrientation());
+    const { signal } = device.frame.life;
+    window.addEventListener('orientationchange', () => device.changeOrientation(), { signal });
     return;
   }
   const { viewportParams } = device;

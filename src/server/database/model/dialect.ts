@@ -58,6 +58,8 @@ export interface Dialect {
   limitClause?(limit: number): string;
   /** The rows to skip, behind the limit if there is one; "offset" without this. */
   offsetClause?(offset: number, limited: boolean): string;
+  /** Null sorts before all values; without this behind them. */
+  readonly nullsAreLeast?: boolean;
   /** A whole select cut to a page. */
   page(sql: string, limit: number, offset: number): string;
 

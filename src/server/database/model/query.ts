@@ -35,6 +35,8 @@ export interface SelectParts {
 
 export interface SelectQuery extends QueryIdentity, SelectParts {
   type: 's';
+  /** Another session has sent it: it tells where rows came from, and never runs. */
+  received?: true;
 }
 
 export interface InsertQuery extends QueryIdentity {

@@ -1,0 +1,229 @@
+import { DataTypes, type DataType } from '../core/locale/datatypes.ts';
+import type { Locale } from '../core/locale/locale.ts';
+import type { Session } from '../core/session/session.ts';
+import type { RemElem } from '../core/ui/rem-elem.ts';
+import type { Database } from '../database/database.ts';
+import type { QueryToken, ValueToken } from '../database/model/query.ts';
+import { columnFromJson, columnToJson, type ColumnJson } from './json.ts';
+import { conditionOf, type ColumnFilter, type SearchOptions } from './qbe.ts';
+import { isRowMember, type DataRow } from './row.ts';
+import type { DataSchema } from './schema.ts';
+import type { ColumnBinding, ElementTarget } from './ui/bindings.ts';
+
+/** What a screen or a query says about a column. */
+export interface ColumnDefinition {
+  name: string;
+  datatype?: DataType | undefined;
+  maxlength?: number;
+  scale?: number;
+  nullable?: boolean;
+  pk?: boolean;
+  default?: unknown;
+  unbound?: boolean;
+  [field: string]: unknown;
+}
+
+const [DATE, TIME, LOCAL] = ['YYYY-MM-DD', 'HH:mm', 'YYYY-MM-DDTHH:mm'];
+const inputFormats: Readonly<Record<string, string>> = { date: DATE, time: TIME, 'datetime-local': LOCAL };
+
+const incomparable = new Set<DataType | undefined>([
+  DataTypes.BLOB,
+  DataTypes.CLOB,
+  DataTypes.JSON,
+  undefined,
+]);
+
+/** The name under which a token stands in the result. */
+export const nameOfToken = (token: QueryToken): string | undefined =>
+  token.select ? undefined : (token.alias ?? (token.expr === undefined ? undefined : String(token.expr)));
+
+/** One column of a data map: its datatype, how the query reads it, and the elements that show it. */
+export class DataColumn {
+  /** Its place in the schema, from 0. */
+  declare index: number;
+  declare name: string;
+  declare datatype: DataType | undefined;
+  declare maxlength: number | undefined;
+  declare scale: number | undefined;
+  declare nullable: boolean;
+  /** Part of the primary key of the query's first table. */
+  declare pk: boolean;
+  declare default: unknown;
+  /** No table holds the value: the app fills it. */
+  declare unbound: boolean;
+  declare elements: ColumnBinding[];
+  declare parent: DataSchema;
+  declare filters: ColumnFilter[];
+  declare _searchOptions: SearchOptions;
+  /** The query in which the token was looked for. */
+  declare private searched: unknown;
+  declare selectToken: ValueToken | null;
+  declare selectTokenIndex: number;
+
+  constructor(parent: DataSchema, definition?: ColumnDefinition) {
+    this.nullable = true;
+    this.pk = false;
+    this.unbound = true;
+    this.elements = [];
+    this.parent = parent;
+    this.filters = [];
+    this._searchOptions = {};
+    Object.assign(this, definition);
+  }
+
+  /** The map's search options with the column's own over them. Writing replaces the column's own. */
+  get searchOptions(): SearchOptions {
+    return { ...this.parent.parent?.searchOptions, ...this._searchOptions };
+  }
+  set searchOptions(options: SearchOptions) {
+    this._searchOptions = options;
+  }
+
+  // ---- Values ----
+
+  get locale(): Locale | undefined {
+    return this.parent.parent?.app?.locale;
+  }
+  /** How an element writes dates; nothing when it has no form of its own. */
+  static getElementFormat(element: RemElem): string | undefined {
+    if (element.class === 'IonDateTime') return LOCAL;
+    const { type } = element as { type?: string };
+    return element.class === 'Input' && type !== undefined && Object.hasOwn(inputFormats, type)
+      ? inputFormats[type]
+      : undefined;
+  }
+  /** A text as a value of the column; null when it can't be read as one. */
+  stringToValue(text: unknown, bound?: { element: RemElem }, session?: Session): unknown {
+    return this.converted(text, { dstDT: this.datatype }, bound, session);
+  }
+  valueToString(value: unknown, bound?: { element: RemElem }, session?: Session): unknown {
+    return this.converted(value, { srcDT: this.datatype, dstDT: DataTypes.VARCHAR }, bound, session);
+  }
+  private converted(
+    value: unknown,
+    types: { srcDT?: DataType | undefined; dstDT?: DataType | undefined },
+    bound: { element: RemElem } | undefined,
+    session = this.parent.parent?.app,
+  ): unknown {
+    const format = bound && DataColumn.getElementFormat(bound.element);
+    return session ? session.locale.convertValue(value, { ...types, format } as never) : value;
+  }
+  /** A value as SQL text. */
+  toSql(value: unknown, dataStore: Database | undefined = this.parent.parent?.dataStore): unknown {
+    if (!dataStore) return value;
+    const { datatype, maxlength: maxlen, scale } = this;
+    const field = { datatype, maxlen, scale };
+    return dataStore.toSql(
+      value,
+      datatype,
+      dataStore.getFieldMaxLength(field),
+      dataStore.getFieldScale(field),
+    );
+  }
+
+  // ---- The column in the query ----
+
+  /** The token of the query's select list that reads the column. */
+  getSelectToken(): ValueToken | null {
+    const query = this.parent.parent?.query;
+    if (this.searched === query) return this.selectToken;
+    this.searched = query;
+    const select = (typeof query === 'object' && query?.type === 's' && query.select) || [];
+    this.selectTokenIndex = select.findIndex((token) => nameOfToken(token) === this.name);
+    this.selectToken = (select[this.selectTokenIndex] as ValueToken | undefined) ?? null;
+    return this.selectToken;
+  }
+  /** True for a field of the query's first table: the one into which the map saves. */
+  isMaster(): boolean {
+    const query = this.parent.parent?.query;
+    const first = typeof query === 'object' && query?.type === 's' ? query.from?.[0] : undefined;
+    if (this.unbound || !first) return false;
+    const from = this.getSelectToken()?.from;
+    return from !== undefined && (from === '' || from === (first.alias ?? first.expr));
+  }
+  isComparable(): boolean {
+    return !incomparable.has(this.datatype);
+  }
+  useAggregateFuctions(): boolean {
+    const token = this.getSelectToken();
+    return Boolean(token && this.parent.parent?.dataStore?.useAggregateFuctions(token));
+  }
+
+  // ---- Filters ----
+
+  clearFilters(): void {
+    this.filters.length = 0;
+  }
+  /** A criterion in the query-by-example syntax, a plain value (`qbe` false), or a list of values. */
+  addFilter(criteria: unknown, or?: boolean, qbe?: boolean): ColumnFilter {
+    const isDate =
+      criteria instanceof Date || typeof (criteria as { toDate?: unknown })?.toDate === 'function';
+    const v = Array.isArray(criteria) ? criteria : String(isDate ? this.valueToString(criteria) : criteria);
+    const filter = { v, or: or === true, qbe: qbe !== false };
+    this.filters.push(filter);
+    return filter;
+  }
+  getAllFilterConditions(or: boolean): QueryToken[] {
+    return this.filters
+      .filter((filter) => filter.or === or)
+      .map((filter) => this.createCondition(filter))
+      .filter((condition) => condition !== null);
+  }
+  /** What separates alternatives in a criterion. */
+  getQBESep(): string {
+    return ';';
+  }
+  /** The condition of a filter; null when the query does not read the column. */
+  createCondition(filter: ColumnFilter): QueryToken | null {
+    return conditionOf(this, filter);
+  }
+
+  // ---- Elements ----
+
+  /** Lets an element's property show the column; a property "style.color" is an entry of its style. */
+  addElement(_element: RemElem, _property?: string): void {}
+  getElementsToUpdateForRow(_row: DataRow | null): ElementTarget[] {
+    return [];
+  }
+  getElementsToUpdateForGroup(_group: object, _type: 'header' | 'footer'): ElementTarget[] {
+    return [];
+  }
+
+  // ---- Copies ----
+
+  /** Makes the column a property of a row class. A row's own members keep their meaning. */
+  defineClassProperty(rowClass: { prototype: DataRow }): void {
+    const { name } = this;
+    if (isRowMember(rowClass.prototype, name)) return;
+    const column = this;
+    Object.defineProperty(rowClass.prototype, name, {
+      configurable: true,
+      enumerable: true,
+      get(this: DataRow) {
+        return this.getValueContainer(column)[name];
+      },
+      set(this: DataRow, value: unknown) {
+        this.setValue(name, value);
+      },
+    });
+  }
+  /** A copy without filters and search options. */
+  clone(): this {
+    const copy = new (this.constructor as new (parent: DataSchema) => this)(this.parent);
+    const {
+      filters,
+      _searchOptions,
+      searched: _,
+      selectToken: _token,
+      selectTokenIndex: _index,
+      ...own
+    } = this;
+    return Object.assign(copy, own, { elements: [...this.elements] });
+  }
+  toJSON(): ColumnJson {
+    return columnToJson(this);
+  }
+  loadFromJSON(json: ColumnJson): void {
+    columnFromJson(this, json);
+  }
+}

@@ -1,0 +1,699 @@
+import { run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import { kindOf, markKind } from '../core/kind.ts';
+import { classNameOf, publish } from '../core/namespace.ts';
+import { strangersConnect } from '../core/process/state.ts';
+import { processServices } from '../core/services.ts';
+import type { Session } from '../core/session/session.ts';
+import type { PlainDefinition } from '../core/ui/definition.ts';
+import { defineChildKind } from '../core/ui/element/build.ts';
+import type { Parent } from '../core/ui/element/tree.ts';
+import { Observer } from '../core/ui/observe/observer.ts';
+import type { Child, RemElem } from '../core/ui/rem-elem.ts';
+import type { View } from '../core/ui/view.ts';
+import { Database } from '../database/database.ts';
+import type { SqlResult } from '../database/model/dialect.ts';
+import type { JsonQuery, QueryToken, Row, SelectQuery } from '../database/model/query.ts';
+import { buildMap } from './build.ts';
+import { nameOfToken } from './columns.ts';
+import { copyRows, toCollection, type DocumentClass, type DocumentMaps } from './copy.ts';
+import { find, parseFindExpression, type FindFilter } from './find.ts';
+import { mapFromJson, mapToJson, type DataMapJson } from './json.ts';
+import { load, refreshData, startAutoload, type LoadOptions } from './load.ts';
+import * as order from './order.ts';
+import * as paging from './paging.ts';
+import { applyFilters, LikeTypes, type ColumnFilter, type SearchOptions } from './qbe.ts';
+import * as references from './references.ts';
+import { DataRow, type QueryRow, type RowClass } from './row.ts';
+import * as rows from './rows.ts';
+import { save, type SaveOptions } from './save.ts';
+import { DataSchema, type SchemaDefinition } from './schema.ts';
+import * as search from './search.ts';
+import type { CloneMap, OutputElement, RowElementEntry } from './ui/bindings.ts';
+
+/** What a hook may give: its outcome, at once or after a wait. */
+export type HookAnswer<T = void> = Waiting<T | void> | T | void;
+
+/** What went wrong, and where. */
+export interface ErrorInfo {
+  source: 'load' | 'save' | 'validation';
+  row?: DataRow | undefined;
+  /** The column, when a validation names one. */
+  column?: string;
+}
+
+/** A query as a map keeps it: data, an SQL text, or none. */
+export type MapQuery = JsonQuery | string | null;
+
+export type SparseList<T> = (T | undefined)[];
+
+/**
+ * The result of one query: its rows, the current one among them, and the elements of a screen that show them. Documents'
+ * collections derive from it; they replace steps that are called on the map for that reason.
+ */
+export class DataMap<R extends DataRow = QueryRow> {
+  static readonly likeTypes = LikeTypes;
+  static readonly dataPagingModes = paging.PagingModes;
+  static readonly errorSources = { load: 'load', save: 'save', validation: 'validation' } as const;
+  /** Documents stand above data maps; their folder hands this in. */
+  static documents?: DocumentMaps;
+
+  declare view: View | undefined;
+  /** Where the map was declared. One that code has made has none, and shows its rows nowhere. */
+  declare parentElement: DataMap<any> | View | RemElem | undefined;
+  declare app: Session | undefined;
+  declare id: string;
+  /** The design id, shared by all copies of the map. */
+  declare pid: string | undefined;
+  declare name: string | undefined;
+  /** The object that "this" means in the query's references, when it is not the map. */
+  declare this: object | undefined;
+
+  /** All rows in the order in which they were loaded. Pages that are not loaded leave gaps, here and in the next. */
+  declare rows: SparseList<R>;
+  /** The rows that are neither hidden nor deleted, in the order in which they are shown. */
+  declare uiRows: SparseList<R>;
+  declare schema: DataSchema | null;
+  declare rowClass: RowClass<R> | undefined;
+  declare _position: number | null;
+  /** The current row when it was last looked at. */
+  declare oldRow: R | null;
+
+  declare _query: MapQuery;
+  declare _dataStore: Database | undefined;
+  declare clientRefs: references.ClientReferences | null;
+  declare autoLoad: boolean;
+  /** The map loads as soon as its list is visible. */
+  declare needReload: boolean;
+  /** Loads keep no more rows than this; 0 for all. */
+  declare maxRows: number;
+  declare loaded: boolean;
+  /** A load is putting its rows in. */
+  declare loadingData: boolean;
+  /** Loads of all rows are numbered, since of two at once the newer one wins: the last begun, the last shown. */
+  declare loadsBegun: number;
+  declare loadsShown: number;
+  declare elapsedTimes: { qry?: number; tot?: number; net?: number } | undefined;
+  /** Set by the synchronization: more rows may follow. */
+  declare partial: boolean | undefined;
+  /** A save finds its rows by all values as they were loaded, not by their key alone. */
+  declare optimisticLocking: boolean;
+  declare _upsert: boolean;
+  declare dataChangePlanned: boolean;
+  /** Another map's query reads this map's current row. */
+  declare observed: boolean;
+
+  declare _pageSize: number;
+  declare _pageLimit: number;
+  declare dataPagingMode: number;
+  declare dataPageSize: number;
+  declare dataPagingPreCount: boolean;
+  declare loadingPages: number[];
+  declare _calcRowCount: number | undefined;
+
+  declare _orderBy: order.Criteria | undefined;
+  declare _groupBy: order.Criteria | undefined;
+  declare _sortBy: order.Criterion[];
+
+  declare _searchOptions: SearchOptions;
+  /** The criteria that the present search has added. */
+  declare lkeFilters: ColumnFilter[] | undefined;
+  /** Conditions taken out of the query for a search. */
+  declare parentRefs: QueryToken[] | undefined;
+  declare searching: boolean;
+
+  declare _useWindow: boolean;
+  declare uiCache: (RowElementEntry | undefined)[];
+  declare uiRecycleBin: (RowElementEntry | null)[];
+  declare rowsToUpdate: R[];
+  declare outputElements: OutputElement[];
+  /** What the definition declares inside the map; each row has copies of it. */
+  declare elements: Child[];
+  /** Each row holds a copy of the map itself. */
+  declare recursive: boolean;
+  /** The row to which this copy of a map belongs. */
+  declare parent: DataRow | object | null;
+  declare templateDataMap: DataMap<any> | undefined;
+  declare groups: object[] | undefined;
+
+  constructor(view?: View, definition?: PlainDefinition, parent?: Parent | DataMap<any>) {
+    buildMap(this, view, definition, parent);
+  }
+
+  // ---- Hooks: a derived class overrides them, a screen sets them on one map ----
+
+  /** Rows or their elements have changed; once a turn. */
+  onDataChange(): HookAnswer {}
+  /** A row's element has its values and can be finished. */
+  onRowComposition(_row: R, _element: RemElem | null): HookAnswer {}
+  onHeaderComposition(_group: object, _element: RemElem): void {}
+  onFooterComposition(_group: object, _element: RemElem): void {}
+  /** Exactly false keeps the current row. */
+  onPositionChange(_position: number | null, _next: number | null): unknown {
+    return undefined;
+  }
+  /** Changes of the query hold for this load only; true loads nothing. */
+  beforeLoad(_query: MapQuery): HookAnswer<boolean> {}
+  afterLoad(): HookAnswer {}
+  /** A user has changed a value in an element. */
+  onValueChange(_row: R, _column: string, _old: unknown, _value: unknown): void {}
+  beforeSave(): HookAnswer {}
+  afterSave(): HookAnswer {}
+  /** true sends nothing for the row. */
+  beforeInsert(_row: R): HookAnswer<boolean> {}
+  beforeUpdate(_row: R): HookAnswer<boolean> {}
+  beforeDelete(_row: R): HookAnswer<boolean> {}
+  afterInsert(_row: R): HookAnswer {}
+  afterUpdate(_row: R): HookAnswer {}
+  afterDelete(_row: R): HookAnswer {}
+  onError(_error: unknown, _info: ErrorInfo): void {}
+  /** `skip` set true ends a text search before it begins. */
+  onSearch(_text: string, _options: { skip: boolean }): HookAnswer {}
+  /** The list asks for more rows; the hook may change by how many. */
+  onNextPage(_event: paging.NextPage): void {}
+
+  // ---- Query and data store ----
+
+  get query(): MapQuery {
+    return this._query;
+  }
+  set query(query: MapQuery) {
+    this.addQuery(query);
+  }
+  addQuery(query: MapQuery): void {
+    this._query = query;
+    if (query && this.dataStore) this.startAutoload();
+  }
+  /** The database class to which the query belongs. */
+  getDataModel(): string | undefined {
+    const { query } = this;
+    return typeof query === 'object' ? query?.dm : undefined;
+  }
+  goodDataStore(store: Database | undefined): boolean {
+    const model = this.getDataModel();
+    return !store || !model || store.schema.name === model;
+  }
+  /** The map's own database, else the session's for the query's data model. One of another model is not taken. */
+  get dataStore(): Database | undefined {
+    if (this._dataStore) return this._dataStore;
+    const model = this.getDataModel();
+    const found: unknown = model && this.app?.getDefaultInstance(model);
+    return kindOf(found) === 'database' ? (found as Database) : undefined;
+  }
+  set dataStore(store: Database | undefined) {
+    if (this.goodDataStore(store)) this._dataStore = store;
+  }
+  startAutoload(): void {
+    startAutoload(this);
+  }
+  /** Loads when a load is due and the list is visible, or as soon as it is. */
+  refreshData(): void {
+    refreshData(this);
+  }
+
+  // ---- Schema and rows' class ----
+
+  addSchema(schema: DataSchema | SchemaDefinition): void {
+    if (schema instanceof DataSchema) {
+      this.schema = schema;
+      schema.parent = this;
+    } else this.schema = new DataSchema(this, schema);
+    for (const criteria of [this._groupBy, this._orderBy]) if (criteria) this.adjustSortByIndex(criteria);
+    this._sortBy = order.joined(this._groupBy, this._orderBy);
+  }
+  /** Takes the columns of a result when the schema has none. */
+  checkSchema(result: SqlResult): void {
+    if (Object.keys(this.schema?.columns ?? {}).length) return;
+    // Databases change the letter case of names; the query has them as the app writes them.
+    const { query } = this;
+    const select = (typeof query === 'object' && query?.type === 's' && query.select) || [];
+    const names = new Map(select.map(nameOfToken).map((name) => [name?.toLowerCase(), name]));
+    const columns = this.dataStore!.getColumnsDefByResult(result);
+    this.addSchema({
+      p: columns.map(({ name, datatype }) => ({ name: names.get(name.toLowerCase()) ?? name, datatype })),
+    });
+  }
+  getRowClass(): RowClass<R> {
+    return (this.rowClass ??= this.createRowClass());
+  }
+  createRowClass(): RowClass<R> {
+    class MapRow extends DataRow {}
+    for (const column of Object.values(this.schema?.columns ?? {})) column.defineClassProperty(MapRow);
+    return MapRow as unknown as RowClass<R>;
+  }
+  /** A row of the map's class; with `own` the record is the database's, in the columns' datatypes. */
+  createRow(row?: R | DataRow | Row, own?: boolean): R {
+    const RowClass = this.getRowClass();
+    return row instanceof RowClass ? row : new RowClass(this, row as Row, own);
+  }
+
+  // ---- Loading ----
+
+  /** Loads the rows, or one page of them. Nothing happens when the map is loaded and no reload is asked for. */
+  *load(options?: LoadOptions | Resumer<this>): Waiting<this | undefined> {
+    if (typeof options !== 'function') return (yield* load(this, options ?? {})) as this | undefined;
+    this.withCallback('load', options);
+    return undefined;
+  }
+  *reload(options?: LoadOptions | Resumer<this>): Waiting<this | undefined> {
+    if (typeof options !== 'function') return yield* this.load({ ...options, reload: true });
+    this.withCallback('reload', options);
+    return undefined;
+  }
+  /** For callers that leave the options out and give the callback in their place. */
+  private withCallback(operation: 'load' | 'reload' | 'save', done: Resumer<any>): void {
+    (this[operation] as (options: object, done: Resumer<any>) => unknown)({}, done);
+  }
+  /** true: nothing is to be loaded. */
+  *fireBeforeLoad(query: MapQuery, _options: LoadOptions): Waiting<boolean | undefined> {
+    return (yield* rows.hook<boolean>(this, 'beforeLoad', query)) === true;
+  }
+  *fireAfterLoad(options: LoadOptions): Waiting<void> {
+    if (options.clientSort) this.sort();
+    yield* rows.hook(this, 'afterLoad');
+  }
+  *execQuery(query: MapQuery, options: LoadOptions): Waiting<any> {
+    return yield* paging.execQuery(this, query, options);
+  }
+  getResultCount(result: SqlResult): number {
+    return this.dataStore!.getRowCount(result);
+  }
+  getResultRow(result: SqlResult, index: number): Row | R {
+    return this.dataStore!.getRow(result, index, this.schema);
+  }
+
+  // ---- Rows ----
+
+  get count(): number {
+    return this.uiRows.length;
+  }
+  get length(): number {
+    return this.rows.length;
+  }
+  /** Adds a row as it is; nothing counts as changed. */
+  add(row: R | DataRow | Row, options?: rows.AddOptions): R {
+    return rows.add(this, row, options);
+  }
+  /** Adds a row that a save will insert. */
+  insert(row: R | Row, options?: rows.AddOptions): R {
+    return rows.insert(this, row, options);
+  }
+  /** Marks a row for deletion by the next save. */
+  delete(row: R | null = this.row): void {
+    if (row) row.deleted = true;
+  }
+  /** Takes a row out; no save will know of it. */
+  remove(row: R | null = this.row): void {
+    if (row) rows.remove(this, row);
+  }
+  clear(): void {
+    rows.clear(this);
+  }
+  setRowCount(_count: number): void {}
+  *copyFrom(source: DataMap<any>, options?: { copyQuery?: boolean; clientSort?: boolean }): Waiting<void> {
+    yield* copyRows(this, source, options);
+  }
+  /** A new collection with a document for each row. It is returned at once; the callback gets it when it is complete. */
+  toCollection(
+    documentClass: DocumentClass,
+    options?: { noWarning?: boolean } | Resumer<DataMap<any>>,
+    done?: Resumer<DataMap<any>>,
+  ): DataMap<any> {
+    return typeof options === 'function'
+      ? toCollection(this, documentClass, {}, options)
+      : toCollection(this, documentClass, options ?? {}, done);
+  }
+  /** Plans one call of `onDataChange` for this turn. */
+  fireOnDataChange(): void {
+    rows.planDataChange(this, (DataMap.prototype as { onDataChange: unknown }).onDataChange);
+  }
+  handleDocUpdate(doc: object): void {
+    for (const row of [...this.rows]) row?.handleDocUpdate(doc);
+  }
+
+  // ---- The current row ----
+
+  get row(): R | null {
+    return this._position === null ? null : (this.uiRows[this._position] ?? null);
+  }
+  get position(): number | null {
+    return this._position;
+  }
+  set position(position: unknown) {
+    this.setPosition(position);
+  }
+  setPosition(position?: unknown): void {
+    rows.setPosition(this, position);
+  }
+  checkChangeRow(): void {
+    const { row, oldRow } = this;
+    if (row === oldRow) return;
+    this.oldRow = row;
+    if (this.observed) Observer.getNotifier(this).notify({ type: 'update', name: 'row', oldValue: oldRow });
+  }
+
+  // ---- Changes and errors ----
+
+  get modified(): boolean {
+    return this.isModified();
+  }
+  set modified(on: boolean) {
+    if (!on) this.undoChanges();
+  }
+  isModified(): boolean {
+    return this.rows.some((row) => row?.isModified());
+  }
+  undoChanges(): void {
+    for (const row of [...this.rows]) row?.restoreOriginal();
+  }
+  /** Set true: saves insert every row, and replace those with the same key. */
+  get upsert(): boolean {
+    return this._upsert;
+  }
+  set upsert(on: boolean) {
+    if (!on) return;
+    this._upsert = true;
+    for (const row of this.rows) if (row) row.inserted = true;
+  }
+  setError(text: string, columnName?: string, row: R | null = this.row): void {
+    row?.setError(text, columnName);
+  }
+  hasErrors(): boolean {
+    return this.rows.some((row) => row?.hasErrors());
+  }
+  clearErrors(): void {
+    for (const row of this.rows) row?.clearErrors();
+  }
+  /** Writes what has changed; false when it could not be written, and `onError` has heard why. */
+  *save(options?: SaveOptions | Resumer<boolean>): Waiting<boolean> {
+    if (typeof options !== 'function') return yield* save(this, options ?? {});
+    this.withCallback('save', options);
+    return true;
+  }
+
+  // ---- Paging ----
+
+  /** How many more rows a list shows at each step; 0 for all at once. */
+  get pageSize(): number {
+    return this._pageSize;
+  }
+  set pageSize(size: number) {
+    this._pageSize = Math.max(size, 0);
+    if (this.currentPageSize < size) this.currentPageSize = size;
+  }
+  /** How many rows the list shows now. */
+  get currentPageSize(): number {
+    return this._pageLimit;
+  }
+  set currentPageSize(limit: number) {
+    paging.setLimit(this, limit);
+  }
+  updatePageLimit(): void {
+    paging.updateLimit(this);
+  }
+  *nextPage(_event?: unknown): Waiting<void> {
+    yield* paging.nextPage(this);
+  }
+  isPageLoaded(page: number): boolean {
+    return this.rows[page * this.dataPageSize] !== undefined;
+  }
+  /** Loads a page of the query's rows; gives how many came, 0 when it was there. */
+  *loadPage(page: number): Waiting<number> {
+    return yield* paging.loadPage(this, page);
+  }
+  *loadPages(first: number, last: number): Waiting<void> {
+    for (let page = first; page <= last; page++) yield* paging.loadPage(this, page);
+  }
+  *loadNextPage(): Waiting<number> {
+    return yield* paging.loadNextPage(this);
+  }
+  *calcRowCount(query: MapQuery): Waiting<number> {
+    return yield* paging.countRows(this, query);
+  }
+  /** The row at a place among all rows, loaded first when its page is not there. */
+  *getRow(index: number): Waiting<R | undefined> {
+    return (yield* paging.rowAt(this, index)) as R | undefined;
+  }
+
+  // ---- Order ----
+
+  get orderBy(): unknown {
+    return this._orderBy?.source ?? null;
+  }
+  set orderBy(criteria: unknown) {
+    this._orderBy = this.parseOrderCriteria(criteria);
+    this._sortBy = order.joined(this._groupBy, this._orderBy);
+    this.sort();
+  }
+  get groupBy(): unknown {
+    return this._groupBy?.source ?? null;
+  }
+  set groupBy(criteria: unknown) {
+    this._groupBy = this.parseOrderCriteria(criteria);
+    this._sortBy = order.joined(this._groupBy, this._orderBy);
+    this.sort();
+  }
+  /** The columns of groups, then those of the order, each with "asc" or "desc". */
+  get sortBy(): order.Criterion[] {
+    return this._sortBy;
+  }
+  parseOrderCriteria(criteria: unknown): order.Criteria | undefined {
+    const parsed = order.parseCriteria(criteria);
+    if (parsed) this.adjustSortByIndex(parsed);
+    return parsed;
+  }
+  adjustSortByIndex(criteria: order.Criteria): void {
+    if (this.schema) order.nameColumns(criteria, this.schema.getColumns(true));
+  }
+  /** The order in which the database can give the rows; empty when only the map can sort them. */
+  getSortConditions(): QueryToken[] {
+    return order.sortTokens(this.sortBy, this.schema?.columns ?? {});
+  }
+  sort(): void {
+    if (!this.uiRows.length || !this.sortBy.length) return;
+    const own = DataMap.prototype as DataMap<R>; // a collection's own versions reach linked lists too
+    own.reuseElements.call(this, this.uiRows.length);
+    this.uiRows.sort((one, other) => this.compareRows(one, other));
+    this.placeElements();
+    own.removeUnusedElements.call(this);
+  }
+  compareRows(one: R | undefined, other: R | undefined): number {
+    return order.compareRows(this.sortBy, one, other);
+  }
+  /** Where a row that becomes visible stands among the visible rows. */
+  findRowPosition(row: R): number {
+    return this.sortBy.length
+      ? order.sortedPlace(this.uiRows, (other) => this.compareRows(row, other))
+      : order.neighbourPlace(this.rows, this.uiRows, row);
+  }
+
+  // ---- Filters, search and references ----
+
+  /** Adds a condition written as SQL to the query, or to one of its unions. Never a text from outside. */
+  filterBy(condition: string, queryIndex = 0): void {
+    order.addCondition(this.query, condition, queryIndex);
+  }
+  addFilter(columnName: string, criteria: unknown, or?: boolean, qbe?: boolean): void {
+    this.schema?.columns[columnName]?.addFilter(criteria, or, qbe);
+  }
+  clearFilters(columnName?: string): void {
+    const { columns = {} } = this.schema ?? {};
+    for (const column of columnName === undefined ? Object.values(columns) : [columns[columnName]]) {
+      column?.clearFilters();
+    }
+  }
+  /** Puts the conditions of all columns' filters into a query. */
+  applyFilters(query: SelectQuery): void {
+    applyFilters(query, Object.values(this.schema?.columns ?? {}));
+  }
+  get searchOptions(): SearchOptions {
+    return this._searchOptions;
+  }
+  set searchOptions(options: SearchOptions) {
+    this._searchOptions = options;
+  }
+  /** The rows that match, as a record or as "Nome like 'a%', deleted=false"; `setters` change what they name. */
+  find(filter: FindFilter | string, setters?: FindFilter | string): R[] {
+    return find(this, filter, setters) as R[];
+  }
+  parseFindExpression(text: string, forSetters?: boolean): FindFilter {
+    return parseFindExpression(this.schema?.columns ?? {}, text, forSetters);
+  }
+  /** Shows the rows that match a text; without a text all are shown again. */
+  search(text?: string | null): void {
+    search.search(this, text);
+  }
+  *fireOnSearch(text: string, options: { skip: boolean }): Waiting<void> {
+    yield* rows.hook(this, 'onSearch', text, options);
+  }
+  *tryLKESearch(text: string, attempt: number): Waiting<void> {
+    yield* search.trySearch(this, text, attempt);
+  }
+  removeLKEFilters(): void {
+    search.removeCriteria(this);
+  }
+  removeParentFilters(): void {
+    search.removeParentFilters(this);
+  }
+  addParentFilters(): void {
+    search.addParentFilters(this);
+  }
+  static getClientRefs(query: JsonQuery | QueryToken): references.ReferenceToken[] {
+    return references.referencesIn(query);
+  }
+  /** Puts the present values into the query's references, and reloads when one changes. */
+  attachClientRefsObserver(): void {
+    references.attach(this);
+  }
+  detachClientRefsObserver(): void {
+    references.detach(this);
+  }
+  /** Lets the next load resolve the references anew. */
+  refreshQuery(): void {
+    references.detach(this);
+    this.clientRefs = null;
+  }
+  getClientRefValue(reference: references.ClientReference): unknown {
+    return references.valueOf(this, reference);
+  }
+
+  // ---- The list that shows the rows ----
+
+  get useWindow(): boolean {
+    return this._useWindow && Boolean(this.template);
+  }
+  set useWindow(on: boolean) {
+    this._useWindow = on;
+  }
+  get template(): RemElem | null {
+    return this.schema?.template ?? null;
+  }
+  set template(template: RemElem | null) {
+    this.schema?.setTemplate(template);
+  }
+  get headerTemplate(): RemElem | null | undefined {
+    return this.schema?.header;
+  }
+  set headerTemplate(template: RemElem | null) {
+    this.schema?.setHeaderTemplate(template);
+  }
+  get footerTemplate(): RemElem | null | undefined {
+    return this.schema?.footer;
+  }
+  set footerTemplate(template: RemElem | null) {
+    this.schema?.setFooterTemplate(template);
+  }
+  /** A row becomes visible, at that place or last. */
+  updateElementsVisibleRow(row: R, options?: { position?: number }): void {
+    rows.show(this, row, options?.position);
+  }
+  updateElementsInvisibleRow(row: R): void {
+    rows.hide(this, row);
+  }
+  updateElements(): void {
+    for (const row of this.uiRows) row?.updateElement();
+  }
+  appendRowElement(_row: R): void {}
+  /** Keeps the elements of the present rows for those of a load or a sort. */
+  reuseElements(_count: number): void {}
+  removeUnusedElements(): void {}
+  /** Gives the rows their elements in their new order. */
+  placeElements(): void {}
+  setUETimeout(_row: R): void {}
+  clearUETimeout(_row: R): void {}
+  updateElementRows(): void {}
+
+  // ---- Record window ----
+
+  onMissingRecord(_start: number, _end: number): void {}
+  onNavigate(_command: string, _columns?: number, _rows?: number, _position?: number): void {}
+
+  // ---- Widgets that show all rows at once ----
+
+  attachElement(_element: RemElem, _property: string, _columns?: string[]): void {}
+  loadElementData(_element: RemElem, _property: string, _columns: string[]): void {}
+  initElement(_elementId?: string): void {}
+  addElementsData(_row: R): void {}
+  updateElementsData(_row: R): void {}
+  removeElementsData(_row: R): void {}
+  selectColumns(names: string[]): string[] {
+    return names.filter((name) => this.schema?.columns[name]);
+  }
+  chgData(_operation: { name: string; data?: Record<string, unknown>; id?: string }): void {}
+
+  // ---- Groups ----
+
+  calcRowGroups(_row: R): void {}
+  updateHeaderElements(_row: R): void {}
+  updateFooterElements(_row: R): void {}
+  removeGroups(): void {}
+
+  // ---- Among the children of an element ----
+
+  /** The map that holds this one among its elements. */
+  get parentDatamap(): DataMap<any> | undefined {
+    return isDataMap(this.parentElement) ? this.parentElement : undefined;
+  }
+  setParent(view: View | undefined, parent: Parent): void {
+    this.view = view;
+    this.parentElement = parent;
+  }
+  getElementsByPid(pid: string, list: object[]): object[] {
+    if (this.pid === pid) list.push(this);
+    for (const child of this.elements) child['getElementsByPid']?.(pid, list);
+    return list;
+  }
+  /** A change of a property at design time. */
+  chgProp({ name, value }: { name: string; value?: unknown }): void {
+    if (strangersConnect()) return; // a browser would write the query
+    const property = name.replace(/^cst_/, '');
+    if (typeof (this as Row)[property] !== 'function') (this as Row)[property] = value;
+  }
+  /** A copy for one row, or for the copy of the element that holds the map. */
+  clone(_map?: CloneMap, _view?: View): DataMap<R> {
+    throw new Error(`${this.name}: data maps inside a row template are not supported yet`);
+  }
+  cloneChildsForRow(_row: R): void {}
+  close(): void {
+    rows.close(this);
+  }
+
+  // ---- Other forms ----
+
+  toJSON(): DataMapJson {
+    return mapToJson(this);
+  }
+  /** Fills a new map from what another session has sent. */
+  loadFromJSON(json: DataMapJson): void {
+    mapFromJson(this, json);
+  }
+  /** The map in the trace. */
+  getDebugInfo(level = 0): object {
+    const { name, length, count, loaded, position, orderBy, groupBy } = this;
+    const [all, visible] = [this.rows, this.uiRows].map((list) => processServices.traceForm(list, level - 1));
+    const info = { _class: 'DataMap', ...(name ? { _name: name } : {}), length, count, loaded, position };
+    return { ...info, orderBy, groupBy, rows: all, uiRows: visible };
+  }
+}
+markKind(DataMap, 'datamap');
+publish('DataMap', DataMap);
+
+export const isDataMap = (value: unknown): value is DataMap<any> => {
+  const kind = kindOf(value);
+  return kind === 'datamap' || kind === 'collection';
+};
+
+defineChildKind('DataMap', (view, definition, parent) => new DataMap(view, definition, parent) as never);
+
+Database.dataMaps = {
+  create(database, { qry, sch, view, this: caller }) {
+    const map = new DataMap();
+    map.app = database.app as Session | undefined;
+    map.view = view as View | undefined;
+    map.this = caller;
+    map._dataStore = database;
+    map.addQuery(qry);
+    map.addSchema((sch ?? {}) as SchemaDefinition);
+    return map as never;
+  },
+  getClientRefs: references.referencesIn,
+};

@@ -1,0 +1,246 @@
+import { run, type Waiting } from '../../shared/coroutine.ts';
+import { nextTurn } from '../../shared/next-turn.ts';
+import { log } from '../core/process/log.ts';
+import { cloneObject } from '../core/text/objects.ts';
+import { Observer } from '../core/ui/observe/observer.ts';
+import type { ChangeCallback } from '../core/ui/observe/interception.ts';
+import type { RemElem } from '../core/ui/rem-elem.ts';
+import type { Database } from '../database/database.ts';
+import type { Row, SelectQuery } from '../database/model/query.ts';
+import { rowCount } from '../database/sql/limits.ts';
+import type { DataMap, MapQuery } from './datamap.ts';
+import { PagingModes } from './paging.ts';
+import { setRowCount } from './rows.ts';
+
+/**
+ * The road of a load: the map's options, a copy of the query, the hooks, the database, and the rows. The steps that a
+ * collection replaces are called on the map.
+ */
+
+type AnyMap = DataMap<any>;
+
+export interface LoadOptions {
+  /** One page of the rows; 0, the first, loads all anew. */
+  page?: number;
+  /** Loads although the map is loaded. */
+  reload?: boolean;
+  /** For this load only. */
+  dataStore?: Database | undefined;
+  offset?: number;
+  /** These stay for later loads. */
+  maxRows?: number;
+  orderBy?: unknown;
+  groupBy?: unknown;
+  preCount?: boolean;
+  pagingMode?: number;
+  /** The rows of a page, with `pagingMode`. */
+  pageSize?: number;
+  /** The last row of the page before, for a map that does not hold it. */
+  lastRow?: Row;
+  /** Set by the load: a hook has skipped it; the map has to sort the rows itself. */
+  skip?: boolean;
+  clientSort?: boolean;
+  [more: string]: unknown;
+}
+
+export function* load(map: AnyMap, given: LoadOptions): Waiting<AnyMap | undefined> {
+  const { dataStore, ...options } = given;
+  const own = map._dataStore;
+  if (dataStore) map.dataStore = dataStore;
+  try {
+    return yield* loadRows(map, options);
+  } catch (error) {
+    map.onError(error, { source: 'load' });
+    throw error;
+  } finally {
+    if (dataStore) map.dataStore = own;
+  }
+}
+
+function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefined> {
+  const counts = readCounts(options);
+  const { page } = counts;
+  if (map.loaded && !options.reload && !page) return undefined;
+  keepOptions(map, options, counts);
+  if (map.dataPagingMode === PagingModes.keyset && !map.sortBy.length) {
+    const keys = (map as DataMap).schema?.getColumns(true).filter(({ pk }) => pk) ?? [];
+    if (keys.length) map.orderBy = keys.map(({ name }) => ({ [name]: 'asc' }));
+  }
+  map.attachClientRefsObserver();
+  map.needReload = false;
+  map.elapsedTimes = undefined;
+
+  const query = copyQuery(map.query);
+  if (yield* map.fireBeforeLoad(query, options)) {
+    options.skip = true;
+    yield* map.fireAfterLoad(options);
+    return map;
+  }
+  if (page) map.loadingPages.push(page);
+  options.clientSort = map.sortBy.length > 0;
+  const begun = page ? map.loadsShown : ++map.loadsBegun;
+  let result: unknown;
+  let failure: unknown;
+  try {
+    if (typeof query === 'object' && query?.type === 's') narrow(map, query, options, counts.offset);
+    result = yield* map.execQuery(query, options);
+  } catch (error) {
+    failure = error;
+  }
+  // On a screen the newer of two loads wins, whichever answers first; a page belongs to the rows it was asked for.
+  if (map.parentElement && (page ? begun !== map.loadsShown : begun < map.loadsShown)) {
+    leavePage(map, page);
+    if (failure) throw failure;
+    return map;
+  }
+  if (!page) map.loadsShown = begun;
+  map.loadingData = !page;
+  Observer.markObservers();
+  try {
+    const count = failure ? 0 : map.getResultCount(result as never);
+    const kept = map.maxRows > 0 ? Math.min(count, map.maxRows) : count;
+    if (!page) {
+      map.reuseElements(kept);
+      map.clear();
+    }
+    if (failure) {
+      if (!page) map.setPosition(null);
+      throw failure;
+    }
+    fill(map, result as Result, kept, page);
+    yield* map.fireAfterLoad(options);
+  } finally {
+    if (!map.searching && !page) map.initElement();
+    leavePage(map, page);
+    if (!page) map.loadingData = false;
+    if (!map.uiRows.length) map.fireOnDataChange();
+  }
+  return map;
+}
+
+interface Counts {
+  page: number;
+  offset: number;
+  maxRows: number | undefined;
+  pageSize: number | undefined;
+}
+
+/** These reach the SQL, and remote loads bring them from phones. */
+function readCounts({ page, offset, maxRows, pageSize }: LoadOptions): Counts {
+  const optional = (value: unknown, what: string): number | undefined =>
+    value === undefined || value === null ? undefined : rowCount(value, what);
+  return {
+    page: optional(page, 'page') ?? 0,
+    offset: optional(offset, 'row offset') ?? 0,
+    maxRows: optional(maxRows, 'number of rows'),
+    pageSize: optional(pageSize, 'page size'),
+  };
+}
+
+function keepOptions(map: AnyMap, options: LoadOptions, { page, maxRows, pageSize }: Counts): void {
+  const { orderBy, groupBy, preCount, pagingMode, lastRow } = options;
+  if (maxRows !== undefined) map.maxRows = maxRows;
+  if (orderBy) map.orderBy = orderBy;
+  if (groupBy) map.groupBy = groupBy;
+  if (preCount !== undefined) map.dataPagingPreCount = Boolean(preCount);
+  if (pagingMode === undefined) return;
+  if (!Object.values<unknown>(PagingModes).includes(pagingMode))
+    throw new Error(`There is no paging mode ${pagingMode}`);
+  if (!pageSize) throw new Error('A load by pages needs the number of rows in a page');
+  map.dataPagingMode = pagingMode;
+  map.dataPageSize = pageSize;
+  if (page && pagingMode === PagingModes.keyset && lastRow) map.add(lastRow, { index: page * pageSize - 1 });
+}
+
+/** What this load alone asks of the query. */
+function narrow(map: AnyMap, query: SelectQuery, options: LoadOptions, offset: number): void {
+  map.applyFilters(query);
+  const order = options.clientSort ? map.getSortConditions() : [];
+  if (order.length) {
+    let last = query;
+    while (last.union) last = last.union;
+    last.order = order;
+    options.clientSort = false;
+  }
+  if (map.maxRows > 0) query.top ??= { expr: map.maxRows };
+  if (offset) query.offset ??= { expr: offset };
+}
+
+interface Result {
+  times?: AnyMap['elapsedTimes'];
+}
+
+/** Puts the rows in: all of them into the empty map, or a page at its place. */
+function fill(map: AnyMap, result: Result, count: number, page: number): void {
+  map.checkSchema(result as never);
+  const start = page * map.dataPageSize;
+  for (let i = 0; i < count; i++) {
+    map.add(map.getResultRow(result as never, i), page ? { index: start + i, own: true } : ownRow);
+  }
+  if (map._calcRowCount) map.rows.length = map.uiRows.length = map._calcRowCount;
+  map._calcRowCount = undefined;
+  if (map.useWindow) {
+    setRowCount(map, map.uiRows.length);
+    // The client asks for its rows again, though their number may be the same.
+    Observer.getNotifier(map.schema!.listBox!).notify({ type: 'update', name: 'rowCount' });
+  } else {
+    map.removeUnusedElements();
+    map.updatePageLimit();
+  }
+  map.setPosition(map.position ?? 0);
+  map.elapsedTimes = result.times;
+  map.loaded = true;
+}
+
+const ownRow = { own: true };
+
+function leavePage(map: AnyMap, page: number): void {
+  if (page) map.loadingPages = map.loadingPages.filter((other: number) => other !== page);
+}
+
+const isoTime = /^.{23}Z$/;
+
+/** A deep copy. Times that have travelled as JSON become times again where they are values of variables. */
+export function copyQuery(query: MapQuery): MapQuery {
+  const copy = cloneObject(query);
+  const revive = (part: unknown): void => {
+    if (typeof part !== 'object' || part === null || part instanceof Date) return;
+    for (const [name, value] of Object.entries(part)) {
+      if (name !== 'locVar' || typeof value !== 'string' || !isoTime.test(value)) revive(value);
+      else if (!Number.isNaN(Date.parse(value))) (part as Row)[name] = new Date(value);
+    }
+  };
+  revive(copy);
+  return copy;
+}
+
+// ---- Loads that nobody calls ----
+
+export function startAutoload(map: AnyMap): void {
+  map.needReload = map.autoLoad;
+  const belongsToRow = map.templateDataMap && map.parentDatamap;
+  if (map.autoLoad && !belongsToRow) nextTurn(() => map.refreshData());
+}
+
+/** The lists that wait to be visible, with what watches them. */
+const waiting = new WeakMap<AnyMap, { listBox: RemElem; look: ChangeCallback }>();
+
+export function refreshData(map: AnyMap): void {
+  const watched = waiting.get(map);
+  if (watched) {
+    Observer.unobserve(watched.listBox, watched.look);
+    waiting.delete(map);
+  }
+  if (!map.needReload) return;
+  const listBox = map.template ? map.schema!.listBox : null;
+  if (!listBox || listBox.visible) {
+    run(map.reload(), (_, error) => {
+      if (error)
+        log('WARN', `A data map did not load by itself: ${String(error)}`, map.name, { sid: map.app?.id });
+    });
+    return;
+  }
+  const look: ChangeCallback = () => map.refreshData();
+  waiting.set(map, { listBox, look });
+  Observer.observe(listBox, look);
+}

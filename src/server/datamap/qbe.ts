@@ -1,0 +1,209 @@
+import { classDT, DataTypes, type DataType } from '../core/locale/datatypes.ts';
+import type { Locale } from '../core/locale/locale.ts';
+import { parsePartialDate } from '../core/text/partial-date.ts';
+import type { QueryToken, SelectQuery, ValueToken } from '../database/model/query.ts';
+import { and, compare, group, isNotNull, isNull, or } from './conditions.ts';
+
+/**
+ * Query by example: what a user writes into a field, or an app sets as a filter, as a condition of a query. Values travel
+ * as parameters.
+ */
+
+export const LikeTypes = { noLike: 0, equals: 1, startsWith: 2, contains: 3 } as const;
+
+export interface SearchOptions {
+  likeType?: number;
+  [option: string]: unknown;
+}
+
+/** A column's filter, as the synchronization sends it too. */
+export interface ColumnFilter {
+  /** A criterion, or a list of wanted values. */
+  v: string | readonly unknown[];
+  /** It joins the one group of alternatives of the whole map. */
+  or: boolean;
+  /** `v` follows the syntax of criteria; else it is one plain value. */
+  qbe: boolean;
+}
+
+/** What a criterion needs to know of its column. */
+export interface FilteredColumn {
+  readonly datatype: DataType | undefined;
+  readonly searchOptions: SearchOptions;
+  /** The locale of the session, in which dates are read. */
+  readonly locale: Locale | undefined;
+  getQBESep(): string;
+  getSelectToken(): ValueToken | null;
+  stringToValue(text: unknown): unknown;
+}
+
+/** Gives the condition of one filter; null when the query does not read the column. */
+export function conditionOf(column: FilteredColumn, { v, qbe }: ColumnFilter): QueryToken | null {
+  const token = column.getSelectToken();
+  if (!token) return null;
+  const { alias: _, ...field } = token;
+  const reader = new CriterionReader(column, field);
+  if (typeof v !== 'string') return group(reader.oneOf(v));
+  if (!qbe) return group(reader.plain(v));
+  const split = v && !v.startsWith('=') ? v.split(column.getQBESep()) : [v || '!'];
+  return group(split.map((criterion) => reader.read(criterion)).reduce(or));
+}
+
+/** Makes the conditions of one column. */
+class CriterionReader {
+  readonly #column: FilteredColumn;
+  readonly #field: ValueToken;
+  readonly #isText: boolean;
+  readonly #usesLike: boolean;
+  readonly #isDay: boolean;
+
+  constructor(column: FilteredColumn, field: ValueToken) {
+    const { datatype, searchOptions } = column;
+    this.#column = column;
+    this.#field = field;
+    this.#isText = classDT(datatype) === 's';
+    this.#usesLike =
+      this.#isText && searchOptions.likeType !== LikeTypes.noLike && datatype !== DataTypes.UUID;
+    this.#isDay = datatype === DataTypes.DATE || datatype === DataTypes.DATETIME;
+  }
+
+  read(criterion: string): QueryToken {
+    const rest = criterion.slice(1);
+    switch (criterion[0]) {
+      case '>': {
+        const next = this.#endOf(rest);
+        return next ? this.#than('>=', next) : this.#than('>', this.#valueOf(rest));
+      }
+      case '<':
+        return this.#than('<', this.#startOf(rest) ?? this.#valueOf(rest));
+      case '.':
+        return isNotNull(this.#field);
+      case '!':
+        return isNull(this.#field);
+      case '#':
+        return this.#unlike(rest);
+      case '=':
+        return this.#than('=', this.#valueOf(rest));
+    }
+    if (this.#isText && criterion.endsWith('&')) return this.plain(`${criterion.slice(0, -1)}*`);
+    return (criterion.includes(':') && this.#range(criterion)) || this.plain(criterion);
+  }
+
+  /** A value as somebody writes it: texts are looked for by their beginning, days and months from end to end. */
+  plain(text: string): QueryToken {
+    const start = this.#startOf(text);
+    if (start) return and(this.#than('>=', start), this.#than('<', this.#endOf(text)));
+    return this.#usesLike ? this.#than('like', this.#pattern(text)) : this.#than('=', this.#valueOf(text));
+  }
+
+  oneOf(values: readonly unknown[]): QueryToken {
+    const items = values.flatMap((value, i): QueryToken[] =>
+      i ? [{ expr: ',' }, this.#parameter(value)] : [this.#parameter(value)],
+    );
+    const list: QueryToken = {
+      p: [{ expr: '(' }, ...(items.length ? items : [{ expr: 'null' }]), { expr: ')' }],
+    };
+    return { expr: 'in', op: true, p: [this.#field, list] };
+  }
+
+  #unlike(text: string): QueryToken {
+    if (this.#usesLike) return this.#than('not like', this.#pattern(text));
+    const start = this.#startOf(text);
+    if (start) return or(this.#than('<', start), this.#than('>=', this.#endOf(text)));
+    return this.#than('<>', this.#valueOf(text));
+  }
+
+  #pattern(text: string): string {
+    const { likeType } = this.#column.searchOptions;
+    let pattern = text;
+    if (!/[*%]/.test(text)) {
+      if (likeType !== LikeTypes.equals) pattern += '*';
+      if (likeType === LikeTypes.contains) pattern = `*${pattern}`;
+    }
+    return pattern.replaceAll('*', '%');
+  }
+
+  /** "from:to" with either end open; nothing when the text is no range after all. */
+  #range(text: string): QueryToken | undefined {
+    const first = text.indexOf(':');
+    if (classDT(this.#column.datatype) !== 'dt') {
+      const [from, to] = [text.slice(0, first), text.slice(first + 1)];
+      // Both ends go to the database as they were written: it knows whether they are numbers.
+      if (from && to) return and(this.#than('>=', from), this.#than('<=', to));
+      return this.#between(from, to);
+    }
+    if (!/[/-]/.test(text) && !this.#startOf(text.slice(0, first)) && !this.#startOf(text.slice(first + 1))) {
+      const parts = text.split(':');
+      const middle = parts.length >> 1;
+      if (parts.length < 4 || parts.length % 2) return undefined; // one time of day
+      return this.#between(parts.slice(0, middle).join(':'), parts.slice(middle).join(':'));
+    }
+    const split = this.#splitOf(text, first);
+    return split === undefined ? undefined : this.#between(text.slice(0, split), text.slice(split + 1));
+  }
+
+  /** The colon between two days, which may have colons in their times; nothing when there is one day only. */
+  #splitOf(text: string, first: number): number | undefined {
+    const mark = text.slice(first).search(/[/-]/);
+    if (mark >= 0) return text.lastIndexOf(':', first + mark);
+    if (text.endsWith(':')) return text.length - 1;
+    const [from, to] = [text.slice(0, first), text.slice(first + 1)];
+    return !from || this.#startOf(from) || this.#startOf(to) ? first : undefined;
+  }
+
+  #between(from: string, to: string): QueryToken | undefined {
+    const end = this.#endOf(to);
+    const lower = from && this.#than('>=', this.#startOf(from) ?? this.#valueOf(from));
+    const upper = to && (end ? this.#than('<', end) : this.#than('<=', this.#valueOf(to)));
+    return lower && upper ? and(lower, upper) : lower || upper || undefined;
+  }
+
+  #startOf(text: string): Date | null {
+    return this.#partial(text, 0);
+  }
+  /** The start of the year, month or day after the one that the text names. */
+  #endOf(text: string): Date | null {
+    return this.#partial(text, 1);
+  }
+  #partial(text: string, add: number): Date | null {
+    if (!this.#isDay) return null;
+    const { locale } = this.#column;
+    return parsePartialDate(text, add, locale && ((...args) => locale.moment(...args)));
+  }
+
+  #valueOf(text: string): unknown {
+    return this.#column.stringToValue(text);
+  }
+  #parameter(value: unknown): ValueToken {
+    const { datatype } = this.#column;
+    return { value, asPar: true, ...(datatype ? { dt: datatype } : {}) };
+  }
+  #than(operator: string, value: unknown): QueryToken {
+    return compare(operator, this.#field, this.#parameter(value));
+  }
+}
+
+/** What `applyFilters` reads of a column. */
+export interface FilterSource {
+  useAggregateFuctions(): boolean;
+  getAllFilterConditions(or: boolean): QueryToken[];
+}
+
+/** Puts the filters of all columns into a query: every "and" filter, and the alternatives as one condition. */
+export function applyFilters(query: SelectQuery, columns: readonly FilterSource[]): void {
+  const alternatives: Partial<Record<'where' | 'having', QueryToken>> = {};
+  for (const column of columns) {
+    const all = column.getAllFilterConditions(false);
+    const any = column.getAllFilterConditions(true);
+    if (!all.length && !any.length) continue;
+    const part = column.useAggregateFuctions() ? 'having' : 'where';
+    if (all.length) (query[part] ??= []).push(...all);
+    for (const condition of any) {
+      const others = alternatives[part];
+      alternatives[part] = others ? or(others, condition) : condition;
+    }
+  }
+  for (const part of ['having', 'where'] as const) {
+    if (alternatives[part]) (query[part] ??= []).push(group(alternatives[part]));
+  }
+}

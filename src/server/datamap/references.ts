@@ -1,0 +1,130 @@
+import { kindOf } from '../core/kind.ts';
+import { App } from '../core/namespace.ts';
+import { rawOf, type Change, type ChangeCallback } from '../core/ui/observe/interception.ts';
+import { Observer } from '../core/ui/observe/observer.ts';
+import type { JsonQuery, QueryToken, ValueToken } from '../database/model/query.ts';
+import { isDataMap, type DataMap } from './datamap.ts';
+import type { DataRow } from './row.ts';
+
+/**
+ * Query tokens that stand for values of the running app: a field of the screen, the current row of another map, the key
+ * of the parent document. A load puts the present values in; on a screen a changed value reloads the map.
+ */
+
+type AnyMap = DataMap<any>;
+
+export type ReferenceToken = ValueToken & { clientRef: true };
+
+export interface ClientReference {
+  /** The object that has the value; absent when the path leads nowhere. */
+  obj?: object | undefined;
+  prop?: string | undefined;
+  /** The tokens that take the value. */
+  tokens: ReferenceToken[];
+}
+
+/** By the text of the path. */
+export type ClientReferences = Map<string, ClientReference>;
+
+const tokenLists = ['select', 'from', 'where', 'group', 'having', 'order', 'p', 'top', 'offset'] as const;
+
+/** All references in a query or token, in the order in which they stand there. */
+export function referencesIn(part: JsonQuery | QueryToken): ReferenceToken[] {
+  const token = part as ValueToken;
+  if (token.expr && token.clientRef) return [token as ReferenceToken];
+  const lists = part as Record<string, QueryToken | QueryToken[] | undefined>;
+  const found = tokenLists.flatMap((name) => [lists[name] ?? []].flat().flatMap(referencesIn));
+  return lists['union'] ? [...found, ...referencesIn(lists['union'] as QueryToken)] : found;
+}
+
+/** Who watches the referenced objects of a map. */
+const watchers = new WeakMap<AnyMap, ChangeCallback>();
+
+export function attach(map: AnyMap): void {
+  const { query } = map;
+  if (typeof query !== 'object' || !query) return;
+  const references: ClientReferences = (map.clientRefs ??= new Map());
+  for (const token of referencesIn(query)) {
+    const path = String(token.expr);
+    let reference = references.get(path);
+    if (!reference) {
+      reference = { ...resolve(map, token, path), tokens: [] };
+      references.set(path, reference);
+      if (reference.obj && map.parentElement) watch(map, reference.obj);
+    }
+    if (!reference.tokens.includes(token)) reference.tokens.push(token);
+    token.value = map.getClientRefValue(reference);
+  }
+}
+
+function watch(map: AnyMap, object: object): void {
+  let watcher = watchers.get(map);
+  if (!watcher) {
+    watcher = (changes) => takeChanges(map, changes);
+    watchers.set(map, watcher);
+  }
+  Observer.observe(object, watcher);
+  const kind = kindOf(object);
+  if (isDataMap(object) || kind === 'row' || kind === 'document') (object as DataRow).observed = true;
+}
+
+export function detach(map: AnyMap): void {
+  const watcher = watchers.get(map);
+  if (!watcher) return;
+  for (const { obj } of (map.clientRefs as ClientReferences | null)?.values() ?? []) {
+    if (obj) Observer.unobserve(obj, watcher);
+  }
+}
+
+/** Splits a path at its dots; a part like fields["Nome"] counts as two. */
+const partsOf = (path: string): string[] =>
+  path.split('.').flatMap((part) => {
+    const bracket = part.indexOf('[');
+    return bracket > 0 && part.endsWith(']') ? [part.slice(0, bracket), part.slice(bracket + 2, -2)] : [part];
+  });
+
+/** Finds the object that has the value, and the name of its property. */
+function resolve(map: AnyMap, token: ReferenceToken, path: string): Pick<ClientReference, 'obj' | 'prop'> {
+  if (token.obj && token.prop) {
+    const { obj, prop } = token;
+    delete token.obj; // the query is copied as data
+    delete token.prop;
+    return { obj: obj as object, prop };
+  }
+  const [first, ...steps] = partsOf(path);
+  const prop = steps.pop();
+  const starts: Record<string, unknown> = { view: map.view, app: map.app, App, this: map.this ?? map };
+  let at: unknown = Object.hasOwn(starts, first!) ? starts[first!] : undefined;
+  for (const [i, step] of steps.entries()) {
+    if (typeof at !== 'object' || at === null) return {};
+    if (isDataMap(at) && step === 'row') return i === steps.length - 1 ? { obj: at, prop } : {};
+    at = (at as Record<string, unknown>)[step];
+  }
+  return typeof at === 'object' && at !== null ? { obj: at, prop } : {};
+}
+
+/** The present value of a reference; null when there is none. */
+export function valueOf(map: AnyMap, { obj, prop }: ClientReference): unknown {
+  if (!obj || prop === undefined) return null;
+  if (!isDataMap(obj)) return (obj as Record<string, unknown>)[prop] ?? null;
+  const parent = map.parent as DataRow | null;
+  const row = (parent?.datamap === obj ? parent : obj.row) as DataRow | null;
+  return (row?.getColumn(prop) as unknown) ?? null;
+}
+
+function takeChanges(map: AnyMap, changes: readonly Change[]): void {
+  for (const { object, name } of changes) {
+    for (const reference of (map.clientRefs as ClientReferences | null)?.values() ?? []) {
+      if (!reference.obj || rawOf(reference.obj) !== rawOf(object)) continue;
+      const { prop } = reference;
+      if (isDataMap(reference.obj) ? name !== 'row' && name !== `row.${prop}` : name !== prop) continue;
+      const value = map.getClientRefValue(reference);
+      for (const token of reference.tokens) {
+        if (token.value === value) continue;
+        token.value = value;
+        map.needReload = true;
+      }
+    }
+  }
+  map.refreshData();
+}

@@ -1,0 +1,178 @@
+import { wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import { invoke } from '../../shared/waiting-methods.ts';
+import { later } from '../core/process/turns.ts';
+import { nextTurn } from '../../shared/next-turn.ts';
+import { Observer } from '../core/ui/observe/observer.ts';
+import type { Row } from '../database/model/query.ts';
+import type { DataMap } from './datamap.ts';
+import { DataRow } from './row.ts';
+
+/** How rows come into a data map, move and leave it, and which of them is the current one. */
+
+type AnyMap = DataMap<any>;
+
+export interface AddOptions {
+  /** The place among all rows; behind the last one without it. */
+  index?: number;
+  /** The place among the visible rows, when it is another one. */
+  position?: number;
+  /** The record is the database's own, in the columns' datatypes. */
+  own?: boolean;
+  [more: string]: unknown;
+}
+
+type HookName = Extract<keyof AnyMap, `${'before' | 'after' | 'on'}${string}`>;
+
+/** Runs a hook and waits for its end if it waits. One that is done at once costs no turn. */
+export function* hook<T>(map: AnyMap, name: HookName, ...args: unknown[]): Waiting<T | undefined> {
+  let outcome: { result?: T | null | undefined; error?: unknown } | undefined;
+  let resume: Resumer<T> | undefined;
+  invoke(map, name, args, (result, error) => {
+    if (resume) resume(result, error);
+    else outcome = { result, error };
+  });
+  if (!outcome) return yield* wait<T>((whenDone) => (resume = whenDone));
+  if (outcome.error) throw outcome.error;
+  return outcome.result ?? undefined;
+}
+
+// ---- In and out ----
+
+export function add(map: AnyMap, given: DataRow | Row, options?: AddOptions): any {
+  const row = map.createRow(given, options?.own) as DataRow;
+  row.datamap = map;
+  row.initDefaults();
+  const index = options?.index ?? -1;
+  if (index < 0) map.rows.push(row);
+  else if (map.rows[index]) map.rows.splice(index, 0, row);
+  else map.rows[index] = row;
+  if (row.isVisible()) {
+    map.updateElementsVisibleRow(row, index < 0 ? options : { position: index, ...options });
+  }
+  return row;
+}
+
+export function insert(map: AnyMap, given: DataRow | Row, options?: AddOptions): any {
+  const row = map.createRow(given) as DataRow;
+  if (row !== given) row.initDefaults(true);
+  map.add(row, options);
+  row.inserted = true;
+  return row;
+}
+
+export function remove(map: AnyMap, row: DataRow): void {
+  const index = map.rows.indexOf(row);
+  if (index < 0) return;
+  map.rows.splice(index, 1);
+  map.updateElementsInvisibleRow(row);
+}
+
+export function clear(map: AnyMap): void {
+  for (const row of map.rows as DataMap['rows']) {
+    if (!row) continue;
+    if (!map.useWindow) row.removeElement();
+    row.close();
+  }
+  map.rows = [];
+  map.uiRows = [];
+  map.loaded = false;
+  if (map.loadingData) {
+    if (map.useWindow) setRowCount(map, 0);
+    return;
+  }
+  map.fireOnDataChange();
+  map.updatePageLimit();
+  map.setPosition();
+  map.initElement();
+  map.removeGroups();
+}
+
+export function close(map: AnyMap): void {
+  for (const row of map.rows as DataMap['rows']) row?.close();
+  for (const child of [...map.elements]) child.close(true);
+  for (const group of (map.groups ?? []) as { close(): void }[]) group.close();
+  map.detachClientRefsObserver();
+  if (map.app && map.id !== undefined) delete map.app.eleMap[map.id];
+  Observer.deleteObservers(map);
+}
+
+// ---- The visible rows ----
+
+/** A virtual list sizes its scroller by this number. */
+export function setRowCount(map: AnyMap, count: number): void {
+  const listBox = map.schema?.listBox as { rowCount?: number } | null | undefined;
+  if (listBox) listBox.rowCount = count;
+}
+
+export function show(map: AnyMap, row: DataRow, position = -1): void {
+  const { uiRows } = map;
+  if (position < 0) uiRows.push(row);
+  else if (uiRows[position]) {
+    uiRows.splice(position, 0, row);
+    if (!map.useWindow) row.spliced = true;
+  } else uiRows[position] = row;
+  row.updateElement();
+}
+
+export function hide(map: AnyMap, row: DataRow): void {
+  const position = row.position;
+  if (position < 0) return;
+  map.uiRows.splice(position, 1);
+  if (!map.loadingData) map.setPosition();
+  row.removeElement();
+  if (!map.loadingData && map.pageSize && position < map.currentPageSize) map.updatePageLimit();
+  map.fireOnDataChange();
+}
+
+/** Any number of changes in one turn cause one call, and none as long as nobody has set the hook. */
+export function planDataChange(map: AnyMap, unset: unknown): void {
+  if (map.dataChangePlanned || map.onDataChange === unset) return;
+  map.dataChangePlanned = true;
+  const tell = (): void => {
+    map.dataChangePlanned = false;
+    invoke(map, 'onDataChange', [], (_, error) => {
+      if (error) map.app?.dttobj.addException('', error); // what it does for a screen must not stop the data
+    });
+  };
+  if (map.app) later(map.app, tell);
+  else nextTurn(tell);
+}
+
+// ---- The current row ----
+
+/** Keeps the position within the visible rows and tells everybody who shows the current row. */
+export function setPosition(map: AnyMap, wanted: unknown): void {
+  const count = map.uiRows.length as number;
+  const before = map._position;
+  const given = wanted === undefined ? before : Number.parseInt(String(wanted), 10);
+  const position =
+    given === null || Number.isNaN(given) || !count ? null : Math.min(Math.max(given, 0), count - 1);
+  if (position === before || map.onPositionChange(before, position) === false) {
+    if (position === before) map.checkChangeRow();
+    return;
+  }
+  map._position = position;
+  if (map.template) showPosition(map, position);
+  const row = map.row as DataRow | null;
+  if (row) {
+    row.updateElement();
+    for (const child of row.subDataMaps ?? []) child.updateElements();
+  } else {
+    for (const column of Object.values((map as DataMap).schema?.columns ?? {})) {
+      for (const { element, prop, style } of column.getElementsToUpdateForRow(null)) {
+        ((style ? element.style : element) as Record<string, unknown>)[prop] = null;
+      }
+    }
+  }
+  map.checkChangeRow();
+}
+
+function showPosition(map: AnyMap, position: number | null): void {
+  const { pageSize, oldRow } = map;
+  const listBox = map.schema?.listBox as { position?: number | null } | null | undefined;
+  if (listBox) listBox.position = position;
+  if (!map.useWindow && pageSize > 0 && position !== null && position >= map.currentPageSize) {
+    map.currentPageSize = (Math.floor(position / pageSize) + 1) * pageSize;
+  }
+  oldRow?.updateElement();
+}

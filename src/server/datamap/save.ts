@@ -1,0 +1,94 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Database } from '../database/database.ts';
+import type { JsonQuery } from '../database/model/query.ts';
+import type { DataMap } from './datamap.ts';
+import type { DataRow } from './row.ts';
+import { hook } from './rows.ts';
+
+/** Writes the changed rows of a data map, one statement each, in the order of its rows. */
+
+type AnyMap = DataMap<any>;
+
+export interface SaveOptions {
+  /** For this save only. */
+  dataStore?: Database | undefined;
+  [more: string]: unknown;
+}
+
+interface Statement {
+  before: 'beforeInsert' | 'beforeUpdate' | 'beforeDelete';
+  after: 'afterInsert' | 'afterUpdate' | 'afterDelete';
+  query(this: void, row: DataRow): JsonQuery | null;
+}
+
+const inserting: Statement = {
+  before: 'beforeInsert',
+  after: 'afterInsert',
+  query: (row) => row.getInsertQuery(),
+};
+const updating: Statement = {
+  before: 'beforeUpdate',
+  after: 'afterUpdate',
+  query: (row) => row.getUpdateQuery(),
+};
+const deleting: Statement = {
+  before: 'beforeDelete',
+  after: 'afterDelete',
+  query: (row) => row.getDeleteQuery(),
+};
+
+export function* save(map: AnyMap, { dataStore }: SaveOptions): Waiting<boolean> {
+  const own = map._dataStore;
+  if (dataStore) map.dataStore = dataStore;
+  /** The row that is being saved, for whoever hears of an error. */
+  const at: { row?: DataRow | undefined } = {};
+  try {
+    const { query } = map;
+    if (typeof query !== 'object' || query?.type !== 's' || !query.from?.length || query.received) {
+      throw new Error('Datamap not updatable');
+    }
+    let saved = false;
+    for (let row = changedRow(map); row; row = changedRow(map)) {
+      at.row = row;
+      if (!saved) yield* hook(map, 'beforeSave');
+      saved = true;
+      yield* saveRow(map, row);
+    }
+    if (saved) {
+      at.row = map.rows.at(-1) as DataRow | undefined;
+      yield* hook(map, 'afterSave');
+    }
+    return true;
+  } catch (error) {
+    map.onError(error, { source: 'save', row: at.row });
+    return false;
+  } finally {
+    if (dataStore) map.dataStore = own;
+  }
+}
+
+/** The first one: hooks may change rows anywhere. */
+const changedRow = (map: AnyMap): DataRow | undefined =>
+  (map as DataMap).rows.find((row) => row?.isModified());
+
+function* saveRow(map: AnyMap, row: DataRow): Waiting<void> {
+  const statement = row.deleted ? deleting : row.inserted ? inserting : updating;
+  const skipped = (yield* hook<boolean>(map, statement.before, row)) === true;
+  if (!skipped) yield* write(map, row, statement);
+  yield* hook(map, statement.after, row);
+  if (row.deleted) map.remove(row);
+  else row.setOriginal();
+}
+
+function* write(map: AnyMap, row: DataRow, statement: Statement): Waiting<void> {
+  const query = statement.query(row);
+  if (!query) return;
+  const store = map.dataStore;
+  if (!store) throw new Error(`No database for the rows of the data map ${map.name ?? ''}`.trim());
+  const parameters: unknown[] = [];
+  const sql = store.createSqlStatement(query, parameters);
+  const { rowsAffected, insertId } = yield* store.runSQL(sql, false, parameters);
+  if (rowsAffected === 0) throw new Error('No record affected');
+  const counter = statement === inserting && Number(insertId) > 0 && map.schema?.getAutoincrementColumn();
+  if (counter) row.setValue(counter.name, insertId);
+}

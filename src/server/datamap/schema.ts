@@ -1,0 +1,92 @@
+import { DataTypes } from '../core/locale/datatypes.ts';
+import type { RemElem } from '../core/ui/rem-elem.ts';
+import { DataColumn, type ColumnDefinition } from './columns.ts';
+import type { DataMap } from './datamap.ts';
+import { schemaFromJson, schemaToJson, type SchemaListJson } from './json.ts';
+
+export interface SchemaDefinition {
+  id?: string;
+  /** The columns in order. */
+  p?: readonly ColumnDefinition[];
+  [field: string]: unknown;
+}
+
+/** The columns of a data map, and the elements that show its rows. */
+export class DataSchema {
+  declare parent: DataMap<any> | null;
+  declare columns: Record<string, DataColumn>;
+  /** The element that stands for one row. */
+  declare template: RemElem | null;
+  declare header: RemElem | null | undefined;
+  declare footer: RemElem | null | undefined;
+  declare listBox: RemElem | null;
+  /** The element that stood behind the template in its container. */
+  declare templateSiblingID: string | undefined;
+
+  constructor(parent: DataMap<any> | null, definition?: SchemaDefinition) {
+    this.template = null;
+    this.parent = parent;
+    // Names are looked up here that come from outside; they must not find members of all objects.
+    this.columns = Object.create(null) as Record<string, DataColumn>;
+    this.listBox = null;
+    const { p, ...fields } = definition ?? {};
+    Object.assign(this, fields);
+    for (const column of p ?? []) this.addColumn(column);
+  }
+
+  addColumn(definition: ColumnDefinition): DataColumn {
+    const column = new DataColumn(this, definition);
+    column.index = Object.keys(this.columns).length;
+    return (this.columns[definition.name] = column);
+  }
+
+  // ---- Elements ----
+
+  setTemplate(template: RemElem | null): void {
+    this.template = template;
+  }
+  setHeaderTemplate(template: RemElem | null): void {
+    this.header = template;
+  }
+  setFooterTemplate(template: RemElem | null): void {
+    this.footer = template;
+  }
+  setListBox(listBox: RemElem | null): void {
+    this.listBox = listBox;
+  }
+
+  // ---- Columns ----
+
+  /** The columns by name, or as a list in which each stands at its index. */
+  getColumns(asArray: true): DataColumn[];
+  getColumns(asArray?: false): Record<string, DataColumn>;
+  getColumns(asArray?: boolean): DataColumn[] | Record<string, DataColumn> {
+    if (!asArray) return this.columns;
+    const list: DataColumn[] = [];
+    for (const column of Object.values(this.columns)) list[column.index] = column;
+    return list;
+  }
+  /** The column whose values the database gives. */
+  getAutoincrementColumn(): DataColumn | null {
+    return Object.values(this.columns).find(({ datatype }) => datatype === DataTypes.AUTOINCR) ?? null;
+  }
+
+  // ---- Copies ----
+
+  clone(): this {
+    const copy = new (this.constructor as new (parent: DataMap<any> | null) => this)(this.parent);
+    const { columns } = copy;
+    Object.assign(copy, this, { columns });
+    for (const [name, column] of Object.entries(this.columns)) {
+      columns[name] = column.clone();
+      columns[name].parent = copy;
+    }
+    return copy;
+  }
+  toJSON(): SchemaListJson {
+    return schemaToJson(this);
+  }
+  loadFromJSON(json: SchemaListJson): void {
+    schemaFromJson(this, json);
+  }
+}

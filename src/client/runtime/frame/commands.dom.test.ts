@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FakeServer } from '../../../../test/setup/client.ts';
+import { Client } from '../namespace.ts';
+import { inApp } from './commands.ts';
+
+let server: FakeServer;
+
+beforeEach(() => void (server = new FakeServer()));
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+  delete Client.Proxy;
+  delete Client.terminating;
+});
+
+const maps = 'https://maps.apple.com';
+
+test.each([
+  ['a page', 'https://x.test', undefined, false, 'linux', 'https://x.test', undefined],
+  ['a telephone', 'tel:1', undefined, false, 'linux', 'tel:1', '_self'],
+  ['a telephone, on a phone', 'tel:1', undefined, true, 'ios', 'tel:1', '_system'],
+  ['a telephone in a window', 'tel:1', 'w', true, 'ios', 'tel:1', 'w'],
+  ['a place, on iOS', 'geo:1,2?q=x', undefined, true, 'ios', `${maps}/?q=x`, '_system'],
+  ['a place, in a browser', 'geo:1,2?q=x', undefined, false, 'linux', `${maps}/?q=x`, '_self'],
+  ['a place, on Android', 'geo:1,2?q=x', undefined, true, 'android', 'geo:1,2?q=x', '_system'],
+  ['a map, on Android', `${maps}/?q=x`, undefined, true, 'android', 'geo:0,0?q=x', '_system'],
+])('%s opens where it is at home', (_, href, target, inShell, system, address, place) => {
+  expect(inApp(href, target, inShell, system)).toEqual({ href: address, target: place });
+});
+
+test('a named window is opened once and closed by its name', () => {
+  const opened = { closed: false, close: vi.fn(() => (opened.closed = true)), postMessage: vi.fn() };
+  vi.spyOn(window, 'open').mockReturnValue(opened as never);
+  const open = (content: object): unknown => {
+    server.send({ id: 'open', cnt: { ...content, cbId: 'c' } });
+    return server.events()[0]!.content;
+  };
+  expect(open({ href: 'x', target: 'w1' })).toEqual({ res: true, cbId: 'c' });
+  server.frame.postMessage('hello', 'w1');
+  expect(opened.postMessage).toHaveBeenCalledWith('hello', '*');
+  expect(open({ target: 'w1', options: 'close' })).toEqual({ res: true, cbId: 'c' });
+  expect(open({ target: 'w1', options: 'close' })).toEqual({ res: undefined, cbId: 'c' });
+  expect(open({})).toEqual({ res: false, cbId: 'c' });
+});
+
+test('cookies stay in the page, or with the shell where it keeps them', () => {
+  vi.useFakeTimers({ now: 0 });
+  const written = vi.spyOn(document, 'cookie', 'set');
+  const post = vi.spyOn(server.frame.device, 'post').mockImplementation(() => {});
+  const set = (options?: object): void =>
+    server.send({ id: 'setCookie', cnt: { name: 'a', value: '1', options } });
+  set({ exdays: 1 });
+  set({ exdays: 1, path: '/x', secure: true });
+  const expires = 'a=1; expires=Fri, 02 Jan 1970 00:00:00 GMT';
+  expect(written.mock.calls).toEqual([[`${expires}; path=/`], [`${expires}; path=/x; secure=true`]]);
+  Client.Proxy = { stopApplication() {} };
+  set({ exdays: 1, path: '/x' });
+  const cnt = { name: 'a', value: '1', exdays: 1 };
+  expect(post.mock.calls).toEqual([[{ obj: 'device-lscookies', id: 'setCookie', cnt }]]);
+});
+
+test('the app ends in its shell without leaving the page', () => {
+  sessionStorage.setItem('sid', 's');
+  const { device } = server.frame;
+  vi.spyOn(device, 'hasNativeShell').mockReturnValue(true);
+  const post = vi.spyOn(device, 'post').mockImplementation(() => {});
+  server.send({ id: 'terminate' });
+  expect([post.mock.calls, sessionStorage.getItem('sid'), Client.terminating]).toEqual([
+    [['appStopped']],
+    's',
+    true,
+  ]);
+});
+
+test('questions carry their id back', () => {
+  Object.assign(window, { confirm: () => true, prompt: () => null });
+  const ask = (id: string): unknown => {
+    server.send({ id, cnt: { txt: 'Sure?', cbId: 'c' } });
+    return server.events()[0]!.content;
+  };
+  expect(['confirm', 'prompt', 'popup'].map(ask)).toEqual([
+    { res: true, cbId: 'c' },
+    { res: undefined, cbId: 'c' },
+    { res: undefined, cbId: 'c' },
+  ]);
+});

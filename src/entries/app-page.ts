@@ -6,6 +6,8 @@ import { startServerApp } from '../server/core/process/start.ts';
 import { RemElem } from '../server/core/ui/rem-elem.ts';
 import { scanAfterWork } from '../server/core/ui/observe/observer.ts';
 import '../server/core/ui/view.ts';
+import { SQLite } from '../server/database/drivers/sqlite/sqlite.ts';
+import { webStore } from '../server/database/drivers/sqlite/web-store.ts';
 import '../server/fs/fs.ts';
 import { keepFilesInPage } from '../server/fs/page.ts';
 import { pageFiles } from '../web/files/page-files.ts';
@@ -23,5 +25,13 @@ setHost({
 if (!RemElem.useProxy) scanAfterWork();
 startServerApp();
 keepFilesInPage(pageFiles(() => Client.resourceOrigin ?? location.origin));
+SQLite.openInPage = webStore(startDatabases);
 joinServer(App as unknown as ServerSide);
 Object.assign(globalThis, { App });
+
+/** The worker that keeps the page's databases. Its name tells them from those of other apps. */
+function startDatabases(): Worker {
+  const address = new URL('sqlite-worker.js', Client.resourceHome ?? document.baseURI);
+  const [folder = ''] = address.pathname.split('/').slice(-3); // the app's, which holds that of the client
+  return new Worker(address, { type: 'module', name: Client.resourceName ?? folder });
+}

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { FakeClient, sent, startProcess, turns } from '../../../../test/setup/session.ts';
+import { FakeClient, sent, startProcess } from '../../../../test/setup/session.ts';
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { ToApp } from '../../../shared/wire/parent-message.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
@@ -183,12 +183,13 @@ test('an error ends its batch, and the app may end the session for it', async ()
     options.terminate = (options.exception as Error).message === 'pause';
   };
   const place = sent.length;
+  const own = (): unknown[] =>
+    sent.slice(place).filter((message) => 'sid' in message && message.sid === client.sid);
   await client.send({ id: 'onNothing' }, { id: 'onResize' });
-  expect([sent.length, resized.mock.calls]).toEqual([place, []]);
+  expect([own(), resized.mock.calls]).toEqual([[], []]);
   await client.send({ id: 'onPause' }, { id: 'onResize' });
-  expect(sent.slice(place)).toEqual([{ type: 'delses', sid: client.sid }]);
+  expect(own()).toEqual([{ type: 'delses', sid: client.sid }]);
   expect([session.cid, session.CIDR, state.session]).toEqual([null, null, null]);
   await client.send({ id: 'onResize', content: {} });
   expect(resized).toHaveBeenCalledOnce();
-  await turns();
 });

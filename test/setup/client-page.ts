@@ -1,9 +1,11 @@
+import { Client } from '../../src/client/runtime/namespace.ts';
 import { elementOf, FakeServer, nodeOf } from './client.ts';
 
 /** The client in a browser's page, for tests that call it there. */
-Object.assign(globalThis, { FakeServer, elementOf, nodeOf });
+Object.assign(globalThis, { Client, FakeServer, elementOf, nodeOf });
 
 declare global {
+  var Client: typeof import('../../src/client/runtime/namespace.ts').Client;
   var FakeServer: typeof import('./client.ts').FakeServer;
   var elementOf: typeof import('./client.ts').elementOf;
   var nodeOf: typeof import('./client.ts').nodeOf;

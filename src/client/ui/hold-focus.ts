@@ -31,11 +31,10 @@ export function holdFocus(node: HTMLElement): () => void {
     const isInside = node.contains(active);
     if (!isInside && !focusIsLost()) return; // in a layer that came later, such as a picker
     const nodes = reachable(node);
-    const [from, to] = event.shiftKey ? [nodes[0], nodes.at(-1)] : [nodes.at(-1), nodes[0]];
-    const leaves = !isInside || active === from || !from || (event.shiftKey && active === node);
-    if (!leaves) return;
+    const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+    if (isInside && nodes.some((at) => active!.compareDocumentPosition(at) & ahead)) return;
     event.preventDefault();
-    (to ?? node).focus();
+    ((event.shiftKey ? nodes.at(-1) : nodes[0]) ?? node).focus();
   };
   holders.push(node);
   document.addEventListener('keydown', onKeyDown);

@@ -166,7 +166,11 @@ export function placeRow(container: Container, row: Element): void {
   const node = row.getRootObject();
   const { style } = node;
   const columns = columnsOf(metrics);
-  if (style.position !== 'absolute') Object.assign(style, { position: 'absolute', left: '0px', top: '0px' });
+  if (style.position !== 'absolute') {
+    // A row that takes the whole line does so out of the flow as well.
+    const right = columns === 1 ? '0px' : '';
+    Object.assign(style, { position: 'absolute', left: '0px', top: '0px', right });
+  }
   const x = (rownum % columns) * metrics.recordWidth;
   const y = Math.floor(rownum / columns) * metrics.recordHeight + container.getListTopOffset();
   style.transform = `translate3d(${x}px,${y}px,0px)`;

@@ -81,7 +81,10 @@ export function moveListBox(container: Container, event: KeyboardEvent): void {
   let command: Navigation | undefined;
   if (side) {
     const isEnd = side === 'next' ? isLastFocusableNode(node) : isFirstFocusableNode(node);
-    if (event.key === 'Tab' && (node.tagName !== 'INPUT' || (isEnd && isLastRecord(container, side)))) return;
+    if (event.key === 'Tab') {
+      if (node.tagName !== 'INPUT') return; // buttons and links have the page's own order
+      if (isEnd && isLastRecord(container, side)) return leaveList(container, side);
+    }
     if (!isEnd) {
       event.preventDefault();
       container.moveFocus(side);
@@ -98,7 +101,20 @@ export function moveListBox(container: Container, event: KeyboardEvent): void {
   send({ cmd: command, columns: columnsOf(metrics), rows: linesOf(metrics), type: 'navigate' });
 }
 
-/** There the tab key leaves the list. */
+/**
+ * Lets the page's own step begin at the list's edge. Rows are used again for other records, so where they stand in the
+ * page says nothing about their order.
+ */
+function leaveList({ domObj }: Container, side: 'prev' | 'next'): void {
+  if (side === 'prev') return domObj.focus({ preventScroll: true });
+  const edge = document.createElement('span');
+  edge.tabIndex = -1;
+  edge.style.position = 'fixed';
+  domObj.after(edge);
+  edge.focus({ preventScroll: true });
+  setTimeout(() => edge.remove());
+}
+
 function isLastRecord(container: Container, side: 'prev' | 'next'): boolean {
   const record = container.position ?? rowWithFocus(container)?.rownum ?? 0;
   return side === 'next' ? record >= (container.rowCount ?? 0) - 1 : record <= 0;

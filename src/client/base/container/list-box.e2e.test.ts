@@ -1,0 +1,186 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+
+/** A data map's half of a list: it gives the records of each requested window a row, and uses rows again. */
+function serveList(): void {
+  const server = new FakeServer();
+  const sent: unknown[] = [];
+  const rows = new Map<number, string>();
+  const free: string[] = [];
+  let made = 0;
+  const row = (id: string, more: object) => ({
+    id,
+    class: 'Container',
+    name: 'row',
+    style: { height: '50px' },
+    children: [
+      { id: `${id}-a`, class: 'Input', value: 'abc', style: { width: '80px' } },
+      { id: `${id}-b`, class: 'Input', value: 'abc', style: { width: '80px' } },
+    ],
+    ...more,
+  });
+  const give = (start: number, end: number): void => {
+    for (const [record, id] of rows) {
+      if (record >= start && record < end) continue;
+      rows.delete(record);
+      free.push(id);
+      server.send({ obj: id, id: 'updateElement', cnt: { visible: false } });
+    }
+    for (let rownum = start; rownum < end; rownum++) {
+      if (rows.has(rownum)) continue;
+      const id = free.pop();
+      if (id) server.send({ obj: id, id: 'updateElement', cnt: { visible: true, rownum } });
+      else {
+        const child = row(`r${made++}`, { visible: true, rownum });
+        server.send({ obj: 'list', id: 'insertBefore', cnt: { child } });
+      }
+      rows.set(rownum, id ?? `r${made - 1}`);
+    }
+  };
+  Client.proxy = {
+    send: (_, events) => {
+      for (const { id, content } of events as { id: string; content: any }[]) {
+        sent.push([id, content.name ? { [content.name]: content.value } : content]);
+        if (id === 'onMissingRecord') setTimeout(() => give(content.start, content.end), 20);
+      }
+    },
+  };
+  const list = {
+    id: 'list',
+    class: 'Container',
+    rowCount: 10_000,
+    events: ['onNavigate'],
+    style: { width: '300px', height: '400px' },
+    children: [row('template', {})],
+  };
+  server.open(list, { id: 'after', class: 'Input' });
+  Object.assign(globalThis, { server, sent });
+}
+
+declare global {
+  var server: InstanceType<typeof FakeServer>;
+  var sent: unknown[];
+}
+
+describeInChromium('a virtual list box', () => {
+  let browser: Browser;
+  let page: Page;
+  const settle = (): Promise<void> => page.waitForTimeout(150);
+  const sent = (): Promise<unknown[]> => page.evaluate(() => globalThis.sent.splice(0));
+  const scrollTo = (top: number): Promise<unknown> =>
+    page.evaluate((at) => (nodeOf('list').scrollTop = at), top);
+  const focused = (): Promise<unknown> =>
+    page.evaluate(() => {
+      const field = document.activeElement as HTMLInputElement;
+      return [field.id.slice(-1), elementOf(field.parentElement!.id)?.rownum, field.selectionStart];
+    });
+  /** The records whose rows are seen, from the top. */
+  const seen = (): Promise<(number | undefined)[]> =>
+    page.evaluate(() => {
+      const list = nodeOf('list');
+      const { left, top } = list.getBoundingClientRect();
+      const at = (y: number): Element => document.elementFromPoint(left + 280, top + y)!;
+      return [10, 210, 390].map((y) => elementOf(at(y).closest('[role="listitem"]')?.id ?? '')?.rownum);
+    });
+
+  beforeAll(async () => {
+    browser = await launchChromium();
+    page = await browser.newPage();
+    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
+    await page.addStyleTag({ path: 'src/client/base/base.css' });
+  });
+  afterAll(() => browser.close());
+  beforeEach(async () => {
+    await page.evaluate(serveList);
+    await settle();
+  });
+
+  test('asks for the records near the view, and holds few rows however far it scrolls', async () => {
+    expect(await sent()).toEqual([
+      ['chgProp', { firstRec: 0 }],
+      ['chgProp', { lastRec: 8 }],
+      ['onMissingRecord', { start: 0, end: 18 }],
+    ]);
+    expect(await page.evaluate(() => nodeOf('list').scrollHeight)).toBe(500_000);
+    await scrollTo(120);
+    await settle();
+    expect(await sent()).toEqual([]);
+    for (const top of [200, 100_000, 499_600]) {
+      await scrollTo(top);
+      await settle();
+      expect(await seen()).toEqual([0, 4, 7].map((line) => top / 50 + line));
+    }
+    expect(await page.evaluate(() => nodeOf('list').childElementCount)).toBeLessThan(60);
+  });
+
+  test('keys move the current record, and the focus goes with it', async () => {
+    const answer = async (position: number): Promise<void> => {
+      await page.evaluate((cnt) => globalThis.server.send({ obj: 'list', id: 'updateElement', cnt }), {
+        position,
+      });
+      await settle();
+      await settle();
+    };
+    await answer(3);
+    await page.click('[aria-posinset="4"] input:last-child');
+    await sent();
+    await page.keyboard.press('ArrowDown');
+    expect(await sent()).toEqual([['onNavigate', { cmd: 'down', columns: 1, rows: 8, type: 'navigate' }]]);
+    await answer(4);
+    expect(await focused()).toEqual(['a', 4, 0]);
+    await page.keyboard.press('Tab');
+    await settle();
+    expect(await focused()).toEqual(['b', 4, 0]);
+    await page.keyboard.press('ArrowRight'); // within the text
+    expect(await sent()).toEqual([]);
+    await page.keyboard.press('ArrowUp');
+    await answer(3);
+    expect(await focused()).toEqual(['b', 3, 3]);
+    await page.keyboard.press('End');
+    await page.keyboard.press('Control+End');
+    expect(await sent()).toMatchObject([
+      ['onNavigate', { cmd: 'up' }],
+      ['onNavigate', { cmd: 'last' }],
+    ]);
+    await answer(9999);
+    expect(await seen()).toEqual([9992, 9996, 9999]);
+    expect(await focused()).toEqual(['a', 9999, 0]);
+    await page.keyboard.press('Tab');
+    await settle();
+    await page.keyboard.press('Tab');
+    expect(await page.evaluate(() => document.activeElement!.id)).toBe('after');
+  });
+
+  test('the same records stay in view when they change their size', async () => {
+    await scrollTo(50_000);
+    await settle();
+    await page.evaluate(() => {
+      nodeOf('template').style.height = '100px';
+      elementOf('list').onResize();
+    });
+    const sizes = await page.evaluate(() => [nodeOf('list').scrollHeight, nodeOf('list').scrollTop]);
+    expect(sizes).toEqual([1_000_000, 100_000]);
+  });
+
+  test('a list that opens unseen fills itself once it appears', async () => {
+    await page.evaluate(() => (document.getElementById('app-ui')!.style.display = 'none'));
+    await page.evaluate(() => {
+      const cnt = { rowCount: 500 };
+      globalThis.server.send({ obj: 'list', id: 'updateElement', cnt });
+    });
+    await settle();
+    await page.evaluate(() => (document.getElementById('app-ui')!.style.display = ''));
+    await settle();
+    expect(await seen()).toEqual([0, 4, 7]);
+  });
+
+  test('it follows the view of another client', async () => {
+    await page.evaluate(() => {
+      const cnt = { firstRec: 10, lastRec: 18, clid: { firstRec: 'other', lastRec: 'other' } };
+      globalThis.server.send({ obj: 'list', id: 'updateElement', cnt });
+    });
+    await settle();
+    expect(await page.evaluate(() => nodeOf('list').scrollTop)).toBe(500);
+  });
+});

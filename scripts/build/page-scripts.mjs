@@ -83,6 +83,8 @@ async function readPackage(id) {
   const needs = [];
   const shared = ['moment', 'jquery'].filter((other) => other !== name);
   let contents = `module.exports = require(${JSON.stringify(name)});`;
+  // Its modules come without the log, a third of its size.
+  if (name === 'socket.io-client') contents = `export * from '${name}';`;
   if (name === 'moment') {
     // Each language makes itself the default.
     contents += dateLanguages.map((language) => `require('moment/locale/${language}');`).join('');

@@ -22,11 +22,11 @@ const done = (work: Waiting<unknown>): Promise<unknown> =>
 
 /** The other side of the downloads, in a process of its own, so that its memory does not count. */
 const serve = `
-  const { createReadStream, statSync } = require('node:fs');
-  const file = process.argv[1];
-  const server = require('node:http').createServer((_, response) => {
-    response.setHeader('content-length', statSync(file).size);
-    createReadStream(file).pipe(response);
+  const { createReadStream } = require('node:fs');
+  const server = require('node:http').createServer(({ url }, response) => {
+    const size = Number(url.slice(1));
+    response.setHeader('content-length', size);
+    createReadStream(process.argv[1], { end: size - 1 }).pipe(response);
   });
   server.listen(0, '127.0.0.1', () => console.log(server.address().port));
 `;
@@ -66,7 +66,7 @@ export async function measureFiles(): Promise<Figure[]> {
 
   const server = spawn(process.execPath, ['-e', serve, at('big')], { stdio: ['ignore', 'pipe', 'inherit'] });
   const [port] = (await once(server.stdout, 'data')) as [Buffer];
-  const address = `http://127.0.0.1:${port.toString().trim()}/`;
+  const address = `http://127.0.0.1:${port.toString().trim()}/${size}`;
 
   const fs = new NodeDriver({ rootPath: root });
   const received = (): Promise<http.IncomingMessage> =>
@@ -74,6 +74,8 @@ export async function measureFiles(): Promise<Figure[]> {
   try {
     const copy = (): Promise<unknown> => done(fs.file('big').copy('ours'));
     const download = (): Promise<unknown> => done(fs.url(address).download(fs.file('ours')));
+    // A process that has downloaded before: Node lets some 30 MB of used buffers pile up, however small the files are.
+    await done(fs.url(address.replace(/\d+$/, String(size / 10))).download(fs.file('ours')));
     const room = [await roomOf(copy), await roomOf(download)] as const;
     const time = [
       await timeBeside(copy, () => pipeline(createReadStream(at('big')), createWriteStream(at('plain')))),

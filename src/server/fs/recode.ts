@@ -3,7 +3,7 @@ import { settled, type Waiting } from '../../shared/coroutine.ts';
 import type { ByteBuffer } from '../../shared/files/contract.ts';
 import { asBytes, decodeText, joinBytes } from '../../shared/files/text.ts';
 import { pieceSize, replaceContent, withOpen } from '../../shared/files/transfer.ts';
-import { getClassByName } from '../core/namespace.ts';
+import { App } from '../core/namespace.ts';
 import type { File } from './file.ts';
 
 export type CryptOutput = 'buffer' | 'base64';
@@ -27,7 +27,7 @@ export function* recode(
   output?: CryptOutput,
 ): Waiting<void> {
   if (!key) throw new Error('Missing key');
-  const crypt = getClassByName('Crypt') as Crypt | undefined;
+  const crypt = App['Crypt'] as Crypt | undefined;
   if (!crypt) throw new Error('This process has no cryptography');
   const { storage } = file.fs;
   const content = yield* settled(withOpen(storage, file, readWhole));

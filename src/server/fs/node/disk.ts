@@ -1,5 +1,7 @@
-import { createReadStream, createWriteStream, readFileSync, type WriteStream } from 'node:fs';
+import { readFileSync, type WriteStream } from 'node:fs';
 import {
+  chmod,
+  copyFile,
   cp,
   mkdir,
   open,
@@ -12,7 +14,7 @@ import {
   type FileHandle,
 } from 'node:fs/promises';
 import path from 'node:path';
-import { finished, pipeline } from 'node:stream/promises';
+import { finished } from 'node:stream/promises';
 import type { DirectoryRef, FileOperations, FileRef, ListedEntry } from '../../../shared/files/contract.ts';
 import { besidePath, isPlainName, lastSegment } from '../../../shared/files/paths.ts';
 import { bytesToWrite, decodeText, isBytes } from '../../../shared/files/text.ts';
@@ -101,10 +103,13 @@ export function diskStorage(driver: NodeDriver): FileOperations {
     async copyFile(file, newFile) {
       const source = readable(file, 'Invalid old path');
       const target = writable(newFile, 'Invalid new path');
-      if (!(await storage.fileExists(file).catch(() => false)))
-        throw new Error("Error: file to copy doesn't exist");
+      const status = await stat(source).catch(() => undefined);
+      if (!status?.isFile()) throw new Error("Error: file to copy doesn't exist");
       if (source === target) return;
-      await replaceFile(target, (beside) => pipeline(createReadStream(source), createWriteStream(beside)));
+      await replaceFile(target, async (beside) => {
+        await copyFile(source, beside);
+        await chmod(beside, status.mode | 0o200); // the copy of a read-only resource can be written
+      });
     },
     async put(file, destination) {
       const isItself =

@@ -3,9 +3,9 @@ import type { PlainDefinition } from '../core/ui/definition.ts';
 import { addChild } from '../core/ui/element/build.ts';
 import type { Parent } from '../core/ui/element/tree.ts';
 import type { View } from '../core/ui/view.ts';
+import type { ColumnDefinition } from './columns.ts';
 import type { DataMap } from './datamap.ts';
 import { LikeTypes } from './qbe.ts';
-import { DataSchema } from './schema.ts';
 
 /** Fills a new data map. Without a view it belongs to code, and shows its rows nowhere. */
 export function buildMap(
@@ -61,7 +61,7 @@ function define(map: DataMap<any>, definition: PlainDefinition): void {
   const { class: _, id, children, ...properties } = definition;
   for (const [name, value] of Object.entries(properties)) {
     if (name.startsWith('_')) continue;
-    if (name === 'schema') map.schema = new DataSchema(map, definition as never);
+    if (name === 'p') map.addSchema({ p: value as ColumnDefinition[] });
     else (map as Record<string, any>)[name] = cloneObject(value);
   }
   map.pid = id;

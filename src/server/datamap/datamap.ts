@@ -14,10 +14,11 @@ import { Database } from '../database/database.ts';
 import type { SqlResult } from '../database/model/dialect.ts';
 import type { JsonQuery, QueryToken, Row, SelectQuery } from '../database/model/query.ts';
 import { buildMap } from './build.ts';
-import { nameOfToken } from './columns.ts';
+import { nameOfToken, type ColumnDefinition } from './columns.ts';
 import { copyRows, toCollection, type DocumentClass, type DocumentMaps } from './copy.ts';
 import { find, parseFindExpression, type FindFilter } from './find.ts';
 import { mapFromJson, mapToJson, type DataMapJson } from './json.ts';
+import { isDataMap } from './kinds.ts';
 import { load, refreshData, startAutoload, type LoadOptions } from './load.ts';
 import * as order from './order.ts';
 import * as paging from './paging.ts';
@@ -677,11 +678,6 @@ export class DataMap<R extends DataRow = QueryRow> {
 markKind(DataMap, 'datamap');
 publish('DataMap', DataMap);
 
-export const isDataMap = (value: unknown): value is DataMap<any> => {
-  const kind = kindOf(value);
-  return kind === 'datamap' || kind === 'collection';
-};
-
 defineChildKind('DataMap', (view, definition, parent) => new DataMap(view, definition, parent) as never);
 
 Database.dataMaps = {
@@ -697,3 +693,27 @@ Database.dataMaps = {
   },
   getClientRefs: references.referencesIn,
 };
+
+declare module '../core/ui/definition.ts' {
+  interface Helpers {
+    DataMap: {
+      takes: {
+        query: JsonQuery | string;
+        /** The columns. */
+        p: readonly ColumnDefinition[];
+        orderBy: string;
+        groupBy: string;
+        pageSize: number;
+        dataPagingMode: number;
+        dataPageSize: number;
+        dataPagingPreCount: boolean;
+        maxRows: number;
+        autoLoad: boolean;
+        useWindow: boolean;
+        recursive: boolean;
+        optimisticLocking: boolean;
+      };
+      becomes: DataMap;
+    };
+  }
+}

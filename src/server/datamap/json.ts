@@ -130,22 +130,21 @@ export function mapFromJson(map: DataMap<any>, json: DataMapJson): void {
  */
 function described(query: unknown): SelectQuery | null {
   if (typeof query !== 'object' || query === null) return null;
-  const { dm, from, select } = query as Partial<SelectQuery>;
+  const { from, select } = query as Partial<SelectQuery>;
   const text = (value: unknown): string => (typeof value === 'string' ? value : '');
   const tables = Array.isArray(from) ? from : [];
   const tokens = Array.isArray(select) ? select : [];
   return {
     type: 's',
     received: true,
-    ...(dm === undefined ? {} : { dm: text(dm) }),
     from: tables.map(({ expr, alias }: FromToken) => ({ expr: text(expr), ...named(text(alias)) })),
     select: tokens
       .filter((token): token is QueryToken => typeof token === 'object' && token !== null)
-      .map((token) => ({
-        expr: text(token.select ? '' : token.expr),
-        ...named(text(nameOfToken(token))),
-        ...(token.select || token.from === undefined ? {} : { from: text(token.from) }),
-      })),
+      .map((token) => {
+        const name = text(nameOfToken(token));
+        if (token.select || token.from === undefined) return { expr: name };
+        return { expr: text(token.expr), from: text(token.from), ...named(name) };
+      }),
   };
 }
 

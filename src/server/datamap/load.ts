@@ -48,12 +48,14 @@ export function* load(map: AnyMap, given: LoadOptions): Waiting<AnyMap | undefin
   const own = map._dataStore;
   if (dataStore) map.dataStore = dataStore;
   try {
-    return yield* loadRows(map, options);
+    try {
+      return yield* loadRows(map, options);
+    } finally {
+      if (dataStore) map.dataStore = own;
+    }
   } catch (error) {
     map.onError(error, { source: 'load' });
     throw error;
-  } finally {
-    if (dataStore) map.dataStore = own;
   }
 }
 
@@ -180,9 +182,7 @@ function fill(map: AnyMap, result: Result, count: number, page: number): void {
   if (map._calcRowCount) map.rows.length = map.uiRows.length = map._calcRowCount;
   map._calcRowCount = undefined;
   if (map.useWindow) {
-    setRowCount(map, map.uiRows.length);
-    // The client asks for its rows again, though their number may be the same.
-    Observer.getNotifier(map.schema!.listBox!).notify({ type: 'update', name: 'rowCount' });
+    setRowCount(map, map.uiRows.length, true);
   } else {
     map.removeUnusedElements();
     map.updatePageLimit();

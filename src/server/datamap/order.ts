@@ -1,5 +1,7 @@
+import { cloneObject } from '../core/text/objects.ts';
 import type { QueryToken, SelectQuery } from '../database/model/query.ts';
 import type { DataColumn } from './columns.ts';
+import { group } from './conditions.ts';
 import type { MapQuery } from './datamap.ts';
 import type { DataRow } from './row.ts';
 
@@ -60,7 +62,7 @@ export function sortTokens(criteria: readonly Criterion[], columns: Columns): Qu
   for (const [name, order] of criteria.flatMap((criterion) => Object.entries(criterion))) {
     const token = columns[name]?.getSelectToken();
     if (!token) return [];
-    const { alias: _, ...bare } = structuredClone(token);
+    const { alias: _, ...bare } = cloneObject(token);
     tokens.push(order === 'desc' ? { ...bare, order: 'd' } : bare);
   }
   return tokens;
@@ -128,5 +130,5 @@ export function addCondition(query: MapQuery, condition: string, unions: number)
   if (typeof query !== 'object' || query?.type !== 's') return;
   let target: SelectQuery = query;
   for (let i = 0; i < unions && target.union; i++) target = target.union;
-  (target.where ??= []).push({ expr: condition });
+  (target.where ??= []).push(group({ expr: condition })); // its own "or" must not free the others
 }

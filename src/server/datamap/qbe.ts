@@ -1,6 +1,6 @@
 import { classDT, DataTypes, type DataType } from '../core/locale/datatypes.ts';
 import type { Locale } from '../core/locale/locale.ts';
-import { parsePartialDate } from '../core/text/partial-date.ts';
+import { parsePartialDate, type DateMaker } from '../core/text/partial-date.ts';
 import type { QueryToken, SelectQuery, ValueToken } from '../database/model/query.ts';
 import { and, compare, group, isNotNull, isNull, or } from './conditions.ts';
 
@@ -168,7 +168,7 @@ class CriterionReader {
   #partial(text: string, add: number): Date | null {
     if (!this.#isDay) return null;
     const { locale } = this.#column;
-    return parsePartialDate(text, add, locale && ((...args) => locale.moment(...args)));
+    return parsePartialDate(text, add, locale && inSession(locale));
   }
 
   #valueOf(text: string): unknown {
@@ -182,6 +182,12 @@ class CriterionReader {
     return compare(operator, this.#field, this.#parameter(value));
   }
 }
+
+/** Makes dates in the session's time zone, and reads the names of months in its language. */
+const inSession =
+  (locale: Locale): DateMaker =>
+  (text, patterns, strict) =>
+    text === undefined ? locale.moment() : locale.moment(text, patterns, locale.language ?? 'en', strict);
 
 /** What `applyFilters` reads of a column. */
 export interface FilterSource {

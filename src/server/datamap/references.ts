@@ -1,9 +1,9 @@
-import { kindOf } from '../core/kind.ts';
 import { App } from '../core/namespace.ts';
 import { rawOf, type Change, type ChangeCallback } from '../core/ui/observe/interception.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { JsonQuery, QueryToken, ValueToken } from '../database/model/query.ts';
-import { isDataMap, type DataMap } from './datamap.ts';
+import type { DataMap } from './datamap.ts';
+import { isDataMap, isRow } from './kinds.ts';
 import type { DataRow } from './row.ts';
 
 /**
@@ -64,8 +64,7 @@ function watch(map: AnyMap, object: object): void {
     watchers.set(map, watcher);
   }
   Observer.observe(object, watcher);
-  const kind = kindOf(object);
-  if (isDataMap(object) || kind === 'row' || kind === 'document') (object as DataRow).observed = true;
+  if (isDataMap(object) || isRow(object)) object.observed = true;
 }
 
 export function detach(map: AnyMap): void {

@@ -10,6 +10,7 @@ import type { DeleteQuery, InsertQuery, Row, UpdateQuery } from '../database/mod
 import type { DataColumn } from './columns.ts';
 import type { DataMap } from './datamap.ts';
 import { rowFromJson, rowToJson } from './json.ts';
+import { isRow } from './kinds.ts';
 import type { DataSchema } from './schema.ts';
 import * as statements from './statements.ts';
 import type { CloneMap, RowElementEntry } from './ui/bindings.ts';
@@ -434,11 +435,6 @@ const flags = new Set(['inserted', 'deleted', 'updated', 'hidden']);
 /** True for names that a row class or every row has for itself, so that no column can take them. */
 export const isRowMember = (prototype: DataRow, name: string): boolean =>
   name in prototype || name === 'intProps' || name === 'uiProps';
-
-export const isRow = (value: unknown): value is DataRow => {
-  const kind = kindOf(value);
-  return kind === 'row' || kind === 'document';
-};
 
 /** Keys of these lengths can be made. */
 const generators = new Map<number, () => string>([

@@ -1,8 +1,9 @@
 import { wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import { nextTurn } from '../../shared/next-turn.ts';
 import { invoke } from '../../shared/waiting-methods.ts';
 import { later } from '../core/process/turns.ts';
-import { nextTurn } from '../../shared/next-turn.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
+import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { Row } from '../database/model/query.ts';
 import type { DataMap } from './datamap.ts';
 import { DataRow } from './row.ts';
@@ -98,10 +99,13 @@ export function close(map: AnyMap): void {
 
 // ---- The visible rows ----
 
-/** A virtual list sizes its scroller by this number. */
-export function setRowCount(map: AnyMap, count: number): void {
-  const listBox = map.schema?.listBox as { rowCount?: number } | null | undefined;
-  if (listBox) listBox.rowCount = count;
+/** A virtual list sizes its scroller by this number, and asks for its rows again when it gets it anew. */
+export function setRowCount(map: AnyMap, count: number, anew = false): void {
+  const listBox = map.schema?.listBox as (RemElem & { rowCount?: number }) | null | undefined;
+  if (!listBox) return;
+  const same = listBox.rowCount === count;
+  listBox.rowCount = count;
+  if (anew && same) listBox.handleChanges([{ name: 'rowCount', object: listBox }]);
 }
 
 export function show(map: AnyMap, row: DataRow, position = -1): void {

@@ -48,8 +48,11 @@ export function* save(map: AnyMap, { dataStore }: SaveOptions): Waiting<boolean>
       throw new Error('Datamap not updatable');
     }
     let saved = false;
-    for (let row = changedRow(map); row; row = changedRow(map)) {
-      at.row = row;
+    let place = 0;
+    for (;;) {
+      place = nextChange(map, place);
+      if (place < 0) break;
+      const row = (at.row = map.rows[place] as DataRow);
       if (!saved) yield* hook(map, 'beforeSave');
       saved = true;
       yield* saveRow(map, row);
@@ -67,9 +70,11 @@ export function* save(map: AnyMap, { dataStore }: SaveOptions): Waiting<boolean>
   }
 }
 
-/** The first one: hooks may change rows anywhere. */
-const changedRow = (map: AnyMap): DataRow | undefined =>
-  (map as DataMap).rows.find((row) => row?.isModified());
+/** The next changed row from a place on, or one before it: hooks may change rows anywhere. */
+function nextChange({ rows }: DataMap, from: number): number {
+  for (let place = from; place < rows.length; place++) if (rows[place]?.isModified()) return place;
+  return rows.findIndex((row) => row?.isModified());
+}
 
 function* saveRow(map: AnyMap, row: DataRow): Waiting<void> {
   const statement = row.deleted ? deleting : row.inserted ? inserting : updating;

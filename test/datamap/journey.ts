@@ -1,0 +1,125 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Database } from '../../src/server/database/database.ts';
+import type { Row } from '../../src/server/database/model/query.ts';
+import type { DataMap } from '../../src/server/datamap/datamap.ts';
+import { outcome } from '../setup/waiting.ts';
+
+const names = { ID: 'ai', Nome: 'vc', Voto: 'i', Giorno: 'da', Nota: 'vc' } as const;
+
+const count = 23;
+
+/** Names repeat and votes are missing, so that neither tells the rows from each other. */
+const member = (i: number): Row => ({ Nome: `N${i % 4}`, Voto: i % 5 ? i % 3 : null });
+
+/** What must hold of data maps on every database. `open` gives a new object on one that is empty at first. */
+export function describeDataMaps(open: () => Database, counterType: string): void {
+  const voters = (order = 'Nome'): DataMap => {
+    const map = open().prepare({
+      qry: {
+        type: 's',
+        select: Object.keys(names).map((expr) => ({ expr, from: '' })),
+        from: [{ expr: 'Voti' }],
+      },
+      sch: {
+        p: Object.entries(names).map(([name, datatype]) => ({
+          name,
+          datatype,
+          unbound: false,
+          ...(name === 'ID' ? { pk: true } : {}),
+        })),
+      },
+    }) as unknown as DataMap;
+    map.orderBy = order;
+    return map;
+  };
+  const list = (map: DataMap, name: string): unknown[] => map.uiRows.map((row) => row?.getColumn(name));
+
+  beforeAll(async () => {
+    const columns = `ID ${counterType}, Nome varchar(20), Voto integer, Giorno date, Nota varchar(5)`;
+    await outcome(open().executeSQL(`create table Voti (${columns})`, false, []));
+    const map = voters();
+    for (let i = 0; i < count; i++) map.insert(member(i));
+    expect(await outcome(map.save())).toBe(true);
+    expect(list(map, 'ID')).toEqual(Array.from({ length: count }, (_, i) => i + 1));
+    expect(map.isModified()).toBe(false);
+  });
+
+  test.each(['Voto', 'Voto desc', 'Nome desc, Voto', ''])(
+    'pages by key give each row once, in the order "%s"',
+    async (order) => {
+      const whole = voters(order || 'ID');
+      await outcome(whole.load());
+      const paged = voters(order);
+      paged.dataPagingMode = 2;
+      paged.dataPageSize = 5;
+      await outcome(paged.load());
+      expect(paged.length).toBe(5);
+      expect((await outcome(paged.getRow(22)))?.getColumn('ID')).toBeDefined();
+      expect([...list(paged, 'ID')].sort((a, b) => Number(a) - Number(b))).toEqual(
+        Array.from({ length: count }, (_, i) => i + 1),
+      );
+      expect(list(paged, 'Voto')).toEqual(list(whole, 'Voto'));
+      expect(await outcome(paged.loadNextPage())).toBe(0);
+    },
+  );
+
+  test('pages by place, in a list that knows its length', async () => {
+    const map = voters('ID');
+    Object.assign(map, { dataPagingMode: 1, dataPageSize: 10, dataPagingPreCount: true });
+    await outcome(map.load());
+    expect([map.length, map.count, map.rows[10]]).toEqual([count, count, undefined]);
+    expect((await outcome(map.getRow(21)))!['ID']).toBe(22);
+    expect([map.isPageLoaded(1), map.isPageLoaded(2)]).toEqual([false, true]);
+    expect(await outcome(map.loadNextPage())).toBe(10);
+  });
+
+  test('changes are saved row by row, with their hooks', async () => {
+    const db = open();
+    await outcome(db.beginTransaction());
+    const map = voters('ID');
+    map.dataStore = db;
+    map.maxRows = 3;
+    await outcome(map.load());
+    const day = new Date('2024-04-30T22:00:00Z'); // midnight in Rome
+    const [first, second, third] = map.rows as [DataMap['row'], DataMap['row'], DataMap['row']];
+    first!['Giorno'] = day;
+    map.delete(second);
+    const steps: string[] = [];
+    map.beforeSave = () => void steps.push('beforeSave');
+    map.afterSave = () => void steps.push('afterSave');
+    map.beforeInsert = function* () {
+      steps.push('beforeInsert');
+      yield* map.reload.call(voters());
+    };
+    map.insert({ Nome: 'Nuovo' });
+    expect(await outcome(map.save())).toBe(true);
+    expect(steps).toEqual(['beforeSave', 'beforeInsert', 'afterSave']);
+    expect(map.rows).toHaveLength(3);
+    const id = map.rows[2]!['ID'] as number;
+    expect(id).toBeGreaterThan(count);
+
+    const errors: unknown[] = [];
+    map.onError = (error, { row }) => void errors.push(error, row);
+    third!['Nota'] = 'troppo lunga';
+    map.beforeUpdate = () => true;
+    expect(await outcome(map.save())).toBe(true); // the hook has skipped it
+    await outcome(db.executeSQL(`delete from Voti where ID = ${id}`, false, []));
+    map.beforeUpdate = () => {};
+    map.rows[2]!['Nome'] = 'Perso';
+    expect(await outcome(map.save())).toBe(false);
+    expect(errors).toEqual([new Error('No record affected'), map.rows[2]]);
+    expect(map.rows[2]!.updated).toBe(true);
+
+    await outcome(map.reload());
+    expect(list(map, 'ID')).toEqual([1, 3, 4]);
+    expect(map.rows[0]!['Giorno']).toEqual(day);
+    await outcome(db.rollbackTransaction());
+  });
+
+  test('a query without columns gets them from its result, named as the query names them', async () => {
+    const qry = { type: 's', select: [{ expr: 'Nome', from: '' }], from: [{ expr: 'Voti' }] } as const;
+    const map = (await outcome(open().query({ qry: structuredClone(qry) as never }))) as unknown as DataMap;
+    expect(map.length).toBe(count);
+    expect(map.rows[0]!['Nome']).toBe('N0');
+  });
+}

@@ -27,7 +27,8 @@ export interface OpenOptions extends DialogOptions {
 }
 
 const sides = ['top', 'right', 'bottom', 'left'] as const;
-const usualWhisker = 9;
+/** px */
+export const usualWhisker = 9;
 /** How much smaller the inner triangle of a whisker is: what stands out is its border. */
 const whiskerBorder = 0.5;
 

@@ -2,4 +2,7 @@
 import './container/container.ts';
 import './dialog.ts';
 import './input.ts';
+import './menu-item.ts';
+import './menu-list.ts';
 import './simple.ts';
+import './split-view.ts';

@@ -1,10 +1,15 @@
 import type { Container } from './base/container.ts';
 import type { Dialog } from './base/dialog.ts';
+import type { MenuItem, MenuList } from './base/menu.ts';
+import type { SplitView } from './base/split-view.ts';
 import type { Common } from './common.ts';
 
 export interface BaseWidgets {
   Container: Container;
   Dialog: Dialog;
+  MenuItem: MenuItem;
+  MenuList: MenuList;
+  SplitView: SplitView;
   Span: Common;
   Button: Common & { disabled: boolean };
   Input: Common & {

@@ -42,7 +42,9 @@ describeInChromium('scrolling', () => {
     page = await browser.newPage();
     await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
     await page.addStyleTag({ path: 'src/client/base/base.css' });
-    await page.addScriptTag({ content: `inPage = { openList: ${openList}, pause: ${pause} }` });
+    await page.addScriptTag({
+      content: `inPage = { openList: ${String(openList)}, pause: ${String(pause)} }`,
+    });
   });
   afterAll(() => browser.close());
 

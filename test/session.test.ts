@@ -131,7 +131,7 @@ test('each further client hears its role, and a reload brings back what was ther
 test.each<['ide' | 'master', (add: string, hidden: string) => Partial<UiEvent>, boolean, boolean]>([
   ['master', (obj) => ({ obj, id: 'onClick', bc: true }), true, false],
   ['ide', (obj) => ({ obj, id: 'onClick', bc: true }), true, true],
-  ['master', (obj) => ({ obj, id: 'animateSwipeMenu', bc: true }), false, true],
+  ['master', (obj) => ({ obj, id: 'animateSwipeMenu', content: {}, bc: true }), false, true],
   ['master', (_, obj) => ({ obj, id: 'onClick', bc: true }), false, false],
   ['master', () => ({ obj: 'Test.Counter/page/hidden', id: 'onClick', bc: true }), false, false],
   ['ide', () => ({ obj: 'Test.Counter/page/hidden', id: 'onClick', bc: true }), true, true],

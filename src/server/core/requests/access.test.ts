@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { access, type Circumstances, type Target } from './access.ts';
+import { access, isGesture, type Circumstances, type Target } from './access.ts';
 
 const session: Target = { kind: 'session', name: undefined };
 const element: Target = { kind: 'element', name: 'save', visible: true, disabled: false, readOnly: false };
@@ -61,4 +61,19 @@ test.each<[Target, string, string | undefined, Circumstances?]>([
   const [id = '', name] = event.split(' ');
   const verdict = access(target, { id, content: { name } }, circumstances);
   expect(verdict).toEqual(reason ? { refused: `${target.name ?? 'App'}: ${id} ${reason}` } : 'run');
+});
+
+test.each([
+  ['onReorder', { newIndex: 1 }, true],
+  [
+    'animateSwipeMenu',
+    { segments: [{ from: { style_transform: 'a' }, to: { style_transform: 'b' } }], end: 0 },
+    true,
+  ],
+  ['animateSwipeMenu', { segments: [{ from: {}, to: { innerHTML: '<img onerror=x>' } }] }, false],
+  ['animateSwipeMenu', { finalState: { innerHTML: '<img onerror=x>' } }, false],
+  ['animateSwipeMenu', '{"finalState": {}}', false],
+  ['chgProp', {}, false],
+])('%s with %j is a gesture: %s', (id, content, expected) => {
+  expect(isGesture({ id, content })).toBe(expected);
 });

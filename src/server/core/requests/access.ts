@@ -102,3 +102,22 @@ export function access(target: Target, event: UiEvent, circumstances: Circumstan
   }
   return 'run';
 }
+
+/**
+ * Whether an event only repeats a gesture on the session's other clients. They run what is sent on to them as an operation
+ * of their widget, so from strangers nothing else goes there.
+ */
+export function isGesture({ id, content }: UiEvent): boolean {
+  if (id !== 'animateSwipeMenu') return id === 'onReorder';
+  if (typeof content !== 'object' || content === null) return false;
+  const { segments, startingState, finalState } = content as Slide;
+  const states = [startingState, finalState, ...(segments ?? []).flatMap(({ from, to }) => [from, to])];
+  // Any other key of a state sets a property of the element, markup included.
+  return states.every((state) => Object.keys(state ?? {}).every((name) => name === 'style_transform'));
+}
+
+interface Slide {
+  segments?: { from?: object; to?: object }[];
+  startingState?: object;
+  finalState?: object;
+}

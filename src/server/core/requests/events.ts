@@ -3,23 +3,16 @@ import { kindOf } from '../kind.ts';
 import { strangersConnect } from '../process/state.ts';
 import type { Addressable, Session } from '../session/session.ts';
 import type { RemElem } from '../ui/rem-elem.ts';
-import { access, type Target } from './access.ts';
+import { access, isGesture, type Target } from './access.ts';
 
 /** Runs what the clients report, one event after another. */
-
-/**
- * What widgets send on to the session's other clients, which then show the same gesture. A client runs what comes as an
- * operation of its widget, so strangers can't send anything else.
- */
-const forwarded = new Set(['onReorder', 'animateSwipeMenu']);
 
 export function processRequest(session: Session, events: UiEvent[]): void {
   session.activateSessionTimeout();
   for (const event of events) {
     const ran = event.obj ? toTarget(session, event.obj, event) : toSession(session, event);
-    if (ran && event.bc && (forwarded.has(event.id) || !strangersConnect())) {
+    if (ran && event.bc && (isGesture(event) || !strangersConnect()))
       session.sendCommands([{ ...event }], true);
-    }
   }
 }
 

@@ -6,7 +6,8 @@ import type { DeviceObject } from '../services.ts';
 import { langCodeOf } from '../text/translate.ts';
 import type { Session } from './session.ts';
 
-const kept = new Set(['app', 'id', 'timeZone', 'plugin']);
+/** What no client says about itself. */
+const kept = new Set(['app', 'id', 'timeZone', 'plugin', 'ipAddress', 'lscookiesNotYetAsked']);
 
 /** The session's device object without any of the phone's plugins: properties and viewport. */
 export class PlainDevice implements DeviceObject {

@@ -104,6 +104,7 @@ export class Element {
   static EventProperties = events.eventProperties;
 
   constructor(definition?: WidgetDefinition, parent?: Parent, view?: View) {
+    if (definition && !view) this.buildAlone(definition);
     if (!definition || !view) return;
     Object.assign(this, { id: definition.id, name: definition.name, view, parent });
     Client.eleMap[this.id] = this as unknown as Addressed;
@@ -114,6 +115,9 @@ export class Element {
   build(definition: WidgetDefinition): void {
     this.create(document.createElement('div'), definition);
   }
+
+  /** For the few widgets that can also be made outside every screen: no element of the page knows them then. */
+  buildAlone(_definition: WidgetDefinition): void {}
 
   /** The steps that every widget goes through once its node exists. */
   protected create(domObj: HTMLElement, definition: WidgetDefinition): void {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { elementOf, FakeServer, nodeOf } from '../../../../test/setup/client.ts';
+import '../../base/dialog.ts';
 import type { Element } from './element.ts';
 
 let server: FakeServer;
@@ -24,6 +25,31 @@ test('the error of the server goes while the user types and is back at the value
   expect(type('')).toEqual(['Missing', true]);
   expect(type('x', true)).toEqual(['', false]);
   expect(type('')).toEqual(['', false]); // a committed value has settled the matter
+});
+
+test('a focused element shows its error beside it, as plain text, until it is left or closed', () => {
+  const popups = (): (string | null)[] =>
+    [...document.querySelectorAll('.error-popup')].map(({ textContent }) => textContent);
+  const visit = (type: string): boolean => nodeOf('a').dispatchEvent(new FocusEvent(type));
+  server.send({ obj: 'a', id: 'updateElement', cnt: { usePopupError: true } });
+  visit('focus');
+  expect(popups()).toEqual([]);
+  server.send({ obj: 'a', id: 'updateElement', cnt: { errorText: '<b>Bad</b>' } });
+  for (let i = 0; i < 2; i++) {
+    visit('focus');
+    visit('focus');
+    expect(popups()).toEqual(['<b>Bad</b>']);
+    visit('blur');
+    expect(popups()).toEqual([]);
+  }
+  visit('focus');
+  field.setError('');
+  expect(popups()).toEqual([]);
+  visit('blur');
+  field.setError('Bad');
+  visit('focus');
+  server.send({ obj: 'view', id: 'removeChild', cnt: 'a' });
+  expect(popups()).toEqual([]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import type { FileOperations } from '../../shared/files/contract.ts';
 import type { ShellRequest } from '../../shared/files/shell-protocol.ts';
 import { LocalDriver } from './local-driver.ts';
-import { setPlace } from './place.ts';
+import { keepFiles } from './register.ts';
 import { ShellDriver } from './shell-driver.ts';
 
 /** What the page's entry lends to the server side's files. */
@@ -16,7 +16,7 @@ export interface PageFiles {
 
 /** Keeps files where a page can: on the phone inside the launcher, else in the page's own file system. */
 export function keepFilesInPage(page: PageFiles): void {
-  setPlace({
+  keepFiles({
     createFS: ({ app }) =>
       app?.device.isInsideShell ? new ShellDriver({ app }, page.toShell) : new LocalDriver(page.storage),
     resourceOrigin: page.resourceOrigin,

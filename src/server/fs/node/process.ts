@@ -1,8 +1,7 @@
-import { setPlace } from '../place.ts';
-import '../remote-fs.ts';
+import { keepFiles } from '../register.ts';
 import { NodeDriver } from './node-driver.ts';
 
 /** Keeps files on the server's disk. */
 export function keepFilesOnDisk(): void {
-  setPlace({ createFS: (options) => new NodeDriver(options) });
+  keepFiles({ createFS: (options) => new NodeDriver(options) });
 }

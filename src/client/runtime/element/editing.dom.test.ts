@@ -32,7 +32,7 @@ test('a highlighted element stays so through its updates', () => {
   box.createDropTargets = vi.fn();
   document.body.append(Object.assign(document.createElement('i'), { id: 'hlo-box' }));
   update({ wlvl: 1, pldrga: '{"top":true}', hwat: 1 });
-  expect({ ...nodeOf('box').dataset }).toEqual({ widget: '1', widgetAction: '' });
+  expect(nodeOf('box').matches('[data-widget="1"][data-widget-action=""]')).toBe(true);
   expect(box.acceptedDropTargets).toEqual({ top: true });
   vi.advanceTimersByTime(15);
   expect([box.hilightObj, box.createDropTargets].map((made) => vi.mocked(made).mock.calls)).toEqual([

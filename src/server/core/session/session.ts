@@ -456,4 +456,13 @@ export function setSessionClass(appSession: new (id: string) => Session): void {
 }
 
 /** The session of that id, made when it is missing. */
-export const openSession = (id: string): Session => state.sessionMap[id] ?? new sessionClass(id);
+export function openSession(id: string): Session {
+  const known = state.sessionMap[id];
+  if (known) return known;
+  try {
+    return new sessionClass(id);
+  } catch (error) {
+    delete state.sessionMap[id]; // half a session would answer all that comes after
+    throw error;
+  }
+}

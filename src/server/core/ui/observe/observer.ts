@@ -120,5 +120,7 @@ function changesOf(object: Record<string, unknown>, copy: Record<string, unknown
 
 /** Makes every resumed method and every timer look for changes afterwards. */
 export function scanAfterWork(): void {
-  coroutines.beforeResume = timers.beforeTimer = () => Observer.markObservers();
+  if (timers.beforeTimer === scan) return;
+  coroutines.beforeResume = timers.beforeTimer = scan;
+  console.warn('Using simulated observers');
 }

@@ -10,6 +10,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   server: async () => (await import('./server-core.ts')).measureServerCore(),
   queries: async () => (await import('./queries.ts')).measureQueries(),
   files: async () => (await import('./files.ts')).measureFiles(),
+  maps: async () => (await import('./data-maps.ts')).measureDataMaps(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
 };
 

@@ -131,6 +131,7 @@ export class Dialog extends Container {
     const reference = ref && (Client.eleMap[ref.id] as unknown as Element | undefined);
     if (reference?.domObj) this.placeAt(reference.domObj, ref!);
     if (this.view?.dialog === this) this.takeFocus();
+    else if (!this.opt.autoclose) this.domObj.setAttribute('role', 'alert'); // an element says what is wrong with it
   }
 
   private placeAt(node: HTMLElement, ref: PlacedReference): void {

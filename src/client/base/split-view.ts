@@ -66,7 +66,7 @@ export class SplitView extends Element {
     const hide = (): void => {
       if (this.leftPanel.style.display === '' && this.isShort) this.showLeftPanel(false);
     };
-    this.rightPanel.addEventListener('click', hide);
+    this.rightPanel.addEventListener('click', hide, true); // widgets keep their clicks to themselves
     this.leftPanel.addEventListener('keydown', ({ key }) => {
       if (key === 'Escape') hide();
     });

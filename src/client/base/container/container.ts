@@ -70,7 +70,7 @@ export class Container extends Element {
   declare moreRows?: boolean;
   /** The node that scrolls a paged list. */
   declare scrolled?: HTMLElement;
-  declare stopAnnouncing?: () => void;
+  declare stopAnnouncing?: (() => void) | undefined;
   declare stopLocating?: () => void;
   declare stopScroll?: () => void;
   /** The view editor sets it on all elements while somebody plans a screen. */
@@ -132,7 +132,7 @@ export class Container extends Element {
     return super.insertBefore(content);
   }
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
-    delete this.table; // the cells stay as they are while the table goes
+    cells.giveUpTable(this); // it goes as a whole
     super.close(firstLevel, triggerAnimation);
   }
 

@@ -2,6 +2,7 @@ import type { Layout } from '../../../shared/widgets/base/container.ts';
 import type { Element, Parent } from '../../runtime/element/element.ts';
 import { View } from '../../runtime/view.ts';
 import type { Container } from './container.ts';
+import { giveUpTable } from './table-layout.ts';
 
 /** The arrangement of a container's children, which may change at any time. */
 
@@ -23,13 +24,11 @@ export function arrange(container: Container, change: Arrangement): void {
   }
   const { layout } = change;
   const wasTable = Boolean(container.table);
+  giveUpTable(container);
   container.layout = layout;
   container.domObj.classList.remove(...classes);
   if (layout === 'table') container.table = { columns: numCols || numRows || 2, filled: 0 };
-  else {
-    delete container.table;
-    if (layout) container.domObj.classList.add(`container-${layout}`);
-  }
+  else if (layout) container.domObj.classList.add(`container-${layout}`);
   if (layout === 'table' || wasTable) container.changeLayout();
 }
 

@@ -174,7 +174,7 @@ export function placeRow(container: Container, row: Element): void {
   const x = (rownum % columns) * metrics.recordWidth;
   const y = Math.floor(rownum / columns) * metrics.recordHeight + container.getListTopOffset();
   style.transform = `translate3d(${x}px,${y}px,0px)`;
-  if (node.matches('div:not([role])')) node.setAttribute('role', 'listitem');
+  if (!node.matches('[role], button, a')) node.setAttribute('role', 'listitem');
   node.setAttribute('aria-posinset', `${rownum + 1}`);
   node.setAttribute('aria-setsize', `${rowCount}`);
 }

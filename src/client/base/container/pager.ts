@@ -15,12 +15,13 @@ export function announceRows(container: Container, more: unknown): void {
   }
   if (!more) {
     container.stopAnnouncing?.();
+    container.stopAnnouncing = undefined;
     container.moreRows = false;
     container.moreRowsElement?.remove();
     return;
   }
-  container.stopAnnouncing?.();
-  container.stopAnnouncing = later(container, announcedAfter, () => {
+  container.stopAnnouncing ??= later(container, announcedAfter, () => {
+    container.stopAnnouncing = undefined;
     container.moreRows = true;
     if (!container.moreRowsElement) {
       container.moreRowsElement = document.createElement('div');

@@ -32,14 +32,12 @@ function focusAt(child: Parent | undefined, caret: 'start' | 'end'): void {
 /** False while the current record has no row yet. */
 export function setFocus(container: Container, previous = 0): boolean {
   const { position } = container;
-  const row = container.getElementToFocus() ?? rowAt(container, position);
-  if (!row) return false;
   const moved = (position ?? 0) - previous;
-  if (moved === -1) focusAt(row.getLastFocusableElement(), 'end');
-  else if (moved !== 0 || !row.getRootObject().contains(document.activeElement)) {
-    focusAt(row.getFirstFocusableElement(), 'start');
-  }
-  return true;
+  const row = container.getElementToFocus();
+  const next = row ?? rowAt(container, position); // the row with the focus may have gone meanwhile
+  if (row && moved === -1) focusAt(row.getLastFocusableElement(), 'end');
+  else if (!row || moved !== 0) focusAt(next?.getFirstFocusableElement(), 'start');
+  return Boolean(next);
 }
 
 /** The focus may follow the record only from the list itself, or from a row that has just gone. */

@@ -43,6 +43,12 @@ export function placeInTable(container: Container, table: Table, child: Parent, 
   } else table.filled = (table.filled + 1) % table.columns;
 }
 
+/** From now on the cells are left as they are. */
+export function giveUpTable(container: Container): void {
+  container.table?.hidden?.disconnect();
+  delete container.table;
+}
+
 /** Drops the cells at a row's end, and the rows before it, that a leaving child empties. */
 export function leaveTable({ domObj }: Container, table: Table, child: Parent): void {
   for (const root of rootNodes(child).reverse()) {

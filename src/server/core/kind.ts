@@ -25,3 +25,9 @@ export function markKind(owner: { prototype: object }, kind: Kind): void {
 export function kindOf(value: unknown): Kind | undefined {
   return typeof value === 'object' && value !== null ? (value as { [mark]?: Kind })[mark] : undefined;
 }
+
+/** True for data maps and for collections, which are data maps of documents. */
+export function isDataMap(value: unknown): boolean {
+  const kind = kindOf(value);
+  return kind === 'datamap' || kind === 'collection';
+}

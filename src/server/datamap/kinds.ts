@@ -1,13 +1,10 @@
-import { kindOf } from '../core/kind.ts';
+import { isDataMap as hasRows, kindOf } from '../core/kind.ts';
 import type { DataMap } from './datamap.ts';
 import type { DataRow } from './row.ts';
 
 /** Documents' collections are data maps too, and documents are rows. */
 
-export const isDataMap = (value: unknown): value is DataMap<any> => {
-  const kind = kindOf(value);
-  return kind === 'datamap' || kind === 'collection';
-};
+export const isDataMap = hasRows as (value: unknown) => value is DataMap<any>;
 
 export const isRow = (value: unknown): value is DataRow => {
   const kind = kindOf(value);

@@ -3,7 +3,7 @@ import { nextTurn } from '../../../shared/next-turn.ts';
 import { after } from '../../../shared/timers.ts';
 import { invoke } from '../../../shared/waiting-methods.ts';
 import type { Requirements, ViewConfig, ViewOptions } from '../../../shared/wire/element-config.ts';
-import { kindOf, markKind } from '../kind.ts';
+import { isDataMap, kindOf, markKind } from '../kind.ts';
 import { classNameOf, getClassByName, publish } from '../namespace.ts';
 import { guarded, raiseLater } from '../process/turns.ts';
 import type { Session } from '../session/session.ts';
@@ -295,8 +295,7 @@ export class View {
     this.onDocUpdate(doc, options);
     if (options.skip) return;
     for (const value of Object.values(this)) {
-      const kind = kindOf(value);
-      if (kind === 'document' || kind === 'datamap' || kind === 'collection') value.handleDocUpdate(doc);
+      if (kindOf(value) === 'document' || isDataMap(value)) value.handleDocUpdate(doc);
     }
     for (const subview of this.getSubviews([])) subview.handleDocUpdate(doc);
   }

@@ -1,4 +1,4 @@
-import { kindOf } from '../../kind.ts';
+import { isDataMap, kindOf } from '../../kind.ts';
 import { rawOf } from '../observe/interception.ts';
 import { RemElem, type Child } from '../rem-elem.ts';
 import type { View } from '../view.ts';
@@ -58,7 +58,7 @@ export function cloneChild(
   const copy = (
     kindOf(child) === 'element' ? copyTree(child as unknown as RemElem, map, view) : child['clone'](map, view)
   ) as Child;
-  rawOf(copy)[kindOf(copy) === 'datamap' ? 'parentElement' : 'parent'] = parent;
+  rawOf(copy)[isDataMap(copy) ? 'parentElement' : 'parent'] = parent;
   nameChild(parent, copy.name, copy);
   return copy;
 }

@@ -1,4 +1,4 @@
-import { kindOf } from '../../kind.ts';
+import { isDataMap, kindOf } from '../../kind.ts';
 import { rawOf } from '../observe/interception.ts';
 import type { Rule } from '../rules/parse.ts';
 import type { Child, RemElem } from '../rem-elem.ts';
@@ -55,6 +55,6 @@ export function clearRules(element: RemElem): void {
 
 /** The element that carries a child's rules: a data map's template stands for the data map. */
 export function withRules(child: Child): RemElem | undefined {
-  const element: unknown = kindOf(child) === 'datamap' ? child['template'] : child;
+  const element: unknown = isDataMap(child) ? child['template'] : child;
   return kindOf(element) === 'element' ? (element as RemElem) : undefined;
 }

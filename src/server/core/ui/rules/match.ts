@@ -1,4 +1,4 @@
-import { kindOf } from '../../kind.ts';
+import { isDataMap } from '../../kind.ts';
 import type { Rule, RuleBlock, SelectorBlock } from './parse.ts';
 
 /** Finds the rules that hold for a user, and the elements that they are for. */
@@ -70,7 +70,7 @@ export function findElements(
   const starred = path[place] === '*';
   const at = starred ? place + 1 : place;
   if (at >= path.length) return;
-  const element = (kindOf(node) === 'datamap' && node.template) || node;
+  const element = (isDataMap(node) && node.template) || node;
   const matches = isNamed(element, path[at]!);
   if (matches && at === path.length - 1) {
     found.push(element);

@@ -1,5 +1,5 @@
 import { generateUID24 } from '../../../../shared/ids.ts';
-import { kindOf } from '../../kind.ts';
+import { isDataMap } from '../../kind.ts';
 import { classNameOf } from '../../namespace.ts';
 import type { Session } from '../../session/session.ts';
 import { bagOf } from '../element/bag.ts';
@@ -64,7 +64,7 @@ export function connect(view: View, { designs }: ViewClass): Child[] {
     if (name && named.get(name) === pid) nameChild(view, name, child);
     const events = handlers.get(pid);
     for (const event in events) raw[event] = handler(view, events[event]!);
-    if (kindOf(raw) === 'datamap') dataMaps.push(child);
+    if (isDataMap(raw)) dataMaps.push(child);
     elements?.forEach(visit);
   };
   view.elements.forEach(visit);

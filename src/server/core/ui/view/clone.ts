@@ -1,4 +1,4 @@
-import { kindOf } from '../../kind.ts';
+import { isDataMap, kindOf } from '../../kind.ts';
 import { bagOf } from '../element/bag.ts';
 import { cloneChild } from '../element/clone.ts';
 import type { Child, RemElem } from '../rem-elem.ts';
@@ -28,5 +28,5 @@ export function cloneView(source: View, map: Record<string, unknown>): View {
 /** A copied data map shows its rows in the copy of the list that shows the source's. */
 function bindList(source: Child, copy: Child, map: Record<string, unknown>): void {
   const listBox = source['schema']?.listBox as Child | undefined;
-  if (kindOf(copy) === 'datamap' && source['template'] && listBox) copy['schema'].setListBox(map[listBox.id]);
+  if (isDataMap(copy) && source['template'] && listBox) copy['schema'].setListBox(map[listBox.id]);
 }

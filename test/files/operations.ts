@@ -13,10 +13,9 @@ export interface Case {
   name: string;
   run: (fs: FS, home: Directory) => Waiting<unknown>;
   gives: unknown;
-  /** File systems that answer otherwise, on purpose. */
-  but?: Partial<Record<Place, unknown>>;
+  /** What a launcher answers, where it does not do it. */
+  shell?: string;
 }
-export type Place = 'disk' | 'sandbox' | 'shell' | 'connector';
 
 const refused = 'Method not supported inside shell';
 
@@ -92,7 +91,7 @@ export const cases: Case[] = [
       ['0', '', 'perché', 'last'],
       ['0', ''],
     ],
-    but: { shell: refused },
+    shell: refused,
   },
   {
     name: 'other encodings come back too',
@@ -193,7 +192,7 @@ export const cases: Case[] = [
       return [archive.path.slice(home.path.length), texts.sort()];
     },
     gives: ['/in.zip', ['first', 'second']],
-    but: { shell: refused },
+    shell: refused,
   },
   {
     name: 'no path leads out of its root',

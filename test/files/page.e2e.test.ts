@@ -2,7 +2,7 @@ import type { Browser, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium, scriptOf } from '../setup/chromium.ts';
 import { startEchoServer } from './echo-server.ts';
-import { cases, type Place } from './operations.ts';
+import { cases } from './operations.ts';
 import { requests } from './requests.ts';
 
 declare global {
@@ -37,11 +37,9 @@ describeInChromium('a page', () => {
 
   test.each(['sandbox', 'shell'] as const)('does with files what a server does: %s', async (place) => {
     const results = await apps[place].evaluate(() => globalThis.appFiles.cases());
-    expect(byName(cases, results)).toEqual(byName(cases, expected(place)));
+    const wanted = cases.map(({ gives, shell }) => (place === 'shell' && shell) || gives);
+    expect(byName(cases, results)).toEqual(byName(cases, wanted));
   });
-
-  const expected = (place: Place): unknown[] =>
-    cases.map(({ gives, but }) => (but && place in but ? but[place] : gives));
 
   test('sends requests', async () => {
     const results = await apps.sandbox.evaluate(() => globalThis.appFiles.requests());

@@ -124,15 +124,15 @@ export const requests: RequestCase[] = [
   {
     name: 'a request that fails says so, once',
     *run(fs, origin) {
-      const late = yield* fs.url(`${origin}/never`).get({ timeOut: 100 });
+      const late = [];
+      for (const path of ['never', 'parts']) {
+        late.push((yield* fs.url(`${origin}/${path}`).get({ timeOut: 100 })).error?.message);
+      }
       const broken = yield* fs.url(`${origin}/broken`).get();
       const nobody = yield* fs.url('http://127.0.0.1:1/').get();
-      return [
-        late.error?.message,
-        ...[broken, nobody].map(({ status, error }) => [status, error instanceof Error]),
-      ];
+      return [late, ...[broken, nobody].map(({ status, error }) => [status, error instanceof Error])];
     },
-    gives: ['timeout request error', [undefined, true], [undefined, true]],
+    gives: [Array(2).fill('timeout request error'), [undefined, true], [undefined, true]],
   },
   {
     name: 'a hook that answers false stops a request',

@@ -1,10 +1,11 @@
 import { fromBase64, toBase64 } from '../../shared/bytes.ts';
-import type {
-  FileOperations,
-  FileRef,
-  HttpResponse,
-  ListedEntry,
-  Operation,
+import {
+  refOf,
+  type FileOperations,
+  type FileRef,
+  type HttpResponse,
+  type ListedEntry,
+  type Operation,
 } from '../../shared/files/contract.ts';
 import { asBytes, isBytes } from '../../shared/files/text.ts';
 import { closing, put, readLines, stopLines } from '../../shared/files/transfer.ts';
@@ -96,10 +97,12 @@ interface OpenFile {
 /** An argument as the channel's JSON can carry it. */
 function travelling(value: unknown): unknown {
   if (isBytes(value)) return { _t: 'buffer', data: toBase64(asBytes(value)) };
-  const { kind, path, handle } = (value ?? {}) as { kind?: string; path?: string; handle?: OpenFile };
-  if (kind === 'file') return { _t: 'file', path, id: handle?.id };
-  if (kind === 'directory') return { _t: 'directory', path };
-  return value;
+  const ref = refOf(value);
+  if (!ref) return value;
+  const { path } = ref;
+  return ref.kind === 'file'
+    ? { _t: 'file', path, id: (ref.handle as OpenFile).id }
+    : { _t: 'directory', path };
 }
 
 function arrived(value: unknown): unknown {

@@ -1,4 +1,10 @@
-import type { FileOperations, FileRef, HttpResponse, Operation } from '../../shared/files/contract.ts';
+import {
+  refOf,
+  type FileOperations,
+  type FileRef,
+  type HttpResponse,
+  type Operation,
+} from '../../shared/files/contract.ts';
 import {
   fileHandler,
   refusedByShell,
@@ -64,13 +70,12 @@ interface OpenFile {
 }
 
 function travelling(value: unknown): unknown {
-  const { kind, type, path, handle } = (value ?? {}) as FileRef & { kind?: string };
-  if (kind === 'file') {
-    const { id } = handle as OpenFile;
-    return { _t: 'File', path, type, ...(id && { id }) } satisfies ShellObject;
-  }
-  if ((kind as string) === 'directory') return { _t: 'Directory', path, type } satisfies ShellObject;
-  return value;
+  const ref = refOf(value);
+  if (!ref) return value;
+  const { path, type } = ref;
+  if (ref.kind === 'directory') return { _t: 'Directory', path, type } satisfies ShellObject;
+  const { id } = ref.handle as OpenFile;
+  return { _t: 'File', path, type, ...(id && { id }) } satisfies ShellObject;
 }
 
 const refuse = (): Promise<never> => Promise.reject(new Error(refusedByShell));

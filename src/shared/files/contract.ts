@@ -50,6 +50,12 @@ export const fileRef = (type: StorageKind, path: string): FileRef => ({
   handle: {},
 });
 
+/** A file or folder among other values. */
+export function refOf(value: unknown): FileRef | DirectoryRef | undefined {
+  const { kind } = (value ?? {}) as { kind?: unknown };
+  return kind === 'file' || kind === 'directory' ? (value as FileRef | DirectoryRef) : undefined;
+}
+
 export type ByteBuffer = ArrayBuffer | ArrayBufferView;
 
 export interface HttpRequestOptions {

@@ -246,8 +246,9 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       return found;
     },
     async removeDirRecursive(directory) {
-      if (!(await storage.dirExists(directory))) return;
-      const folder = await folderOf(directory);
+      await rootOf(directory.type);
+      const folder = await folderOf(directory).catch(() => undefined); // what is not there needs no removing
+      if (!folder) return;
       await ask<void>((ok, fail) => folder.removeRecursively(ok, fail));
     },
 

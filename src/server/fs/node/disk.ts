@@ -52,8 +52,7 @@ export function diskStorage(driver: NodeDriver): FileOperations {
       const { reader, writer } = stateOf(file);
       delete stateOf(file).reader;
       delete stateOf(file).writer;
-      await closeHandle(reader?.handle);
-      await writer?.close();
+      await Promise.all([closeHandle(reader?.handle), writer?.close()]);
     },
 
     async fileExists(file) {
@@ -234,8 +233,11 @@ class Writer {
   }
 
   async close(): Promise<void> {
-    if (this.#stream) await finished(this.#stream.end());
-    await closeHandle(this.#handle);
+    try {
+      if (this.#stream) await finished(this.#stream.end());
+    } finally {
+      await closeHandle(this.#handle);
+    }
   }
 }
 

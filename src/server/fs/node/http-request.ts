@@ -36,14 +36,24 @@ export async function httpRequest(
   const limit = options.timeOut
     ? setTimeout(() => stop.abort(new Error('timeout request error')), options.timeOut)
     : undefined;
-  const uploadTotal = method === 'UPLOAD' ? options._fileSize : content?.length;
+  const total = method === 'UPLOAD' ? options._fileSize : content?.length;
   let ticks: NodeJS.Timeout | undefined;
   try {
-    const response = await answerTo(new URL(address), plan, content, options, stop.signal, (request) => {
-      clearInterval(ticks);
-      if (uploadTotal) ticks = tellUpload(request, url, uploadTotal, stop);
+    const response = await answerTo(new URL(address), {
+      method: plan.method,
+      headers: {
+        ...(options.gzip !== false && { 'accept-encoding': 'gzip, deflate' }),
+        ...plan.headers,
+        ...(content && { 'content-length': String(content.length) }),
+        ...(content?.type && { 'content-type': content.type }),
+      },
+      content,
+      signal: stop.signal,
+      onStart(request) {
+        if (total) ticks = tellUpload(request, url, total, stop);
+      },
     });
-    return await received(response, url, options, target, stop.signal);
+    return await received(response, url, options, target);
   } catch (error) {
     throw stop.signal.aborted ? (stop.signal.reason as Error) : error;
   } finally {
@@ -77,52 +87,38 @@ async function contentOf(
   return isUrlEncoded ? wholeContent(encodeFields(fields)) : undefined;
 }
 
+interface Outgoing {
+  method: string;
+  headers: Record<string, string>;
+  content: HttpContent | undefined;
+  signal: AbortSignal;
+  onStart(request: ClientRequest): void;
+}
+
 const redirects = new Set([301, 302, 303, 307, 308]);
 
 /** The answer's beginning. A request that changes nothing follows the address that it is sent on to. */
-async function answerTo(
-  address: URL,
-  plan: RequestPlan,
-  content: HttpContent | undefined,
-  options: HttpRequestOptions,
-  signal: AbortSignal,
-  onRequest: (request: ClientRequest) => void,
-  steps = 10,
-): Promise<IncomingMessage> {
+async function answerTo(address: URL, outgoing: Outgoing, steps = 10): Promise<IncomingMessage> {
+  const { method, headers, content, signal } = outgoing;
   const response = await new Promise<IncomingMessage>((resolve, reject) => {
-    const request = (address.protocol === 'https:' ? https : http).request(address, {
-      method: plan.method,
-      headers: {
-        ...(options.gzip !== false && { 'accept-encoding': 'gzip, deflate' }),
-        ...plan.headers,
-        ...(content && { 'content-length': content.length }),
-        ...(content?.type && { 'content-type': content.type }),
-      },
-      agent: false, // a kept connection may have been closed by the other side just when it is used again
-      signal,
-    });
+    const { request: start } = address.protocol === 'https:' ? https : http;
+    // A kept connection may have been closed by the other side just when it is used again.
+    const request = start(address, { method, headers, signal, agent: false });
     request.on('response', resolve).on('error', reject);
-    onRequest(request);
+    outgoing.onStart(request);
     if (content) pipeline(content.pieces(), request).catch(reject);
     else request.end();
   });
   const { location } = response.headers;
-  const isSentOn = redirects.has(response.statusCode!) && /^(GET|HEAD)$/i.test(plan.method);
+  const isSentOn = redirects.has(response.statusCode!) && /^(GET|HEAD)$/i.test(method) && !content;
   if (!location || !isSentOn || !steps) return response;
   response.destroy();
   const next = new URL(location, address);
-  const headers = Object.entries(plan.headers).filter(
+  // What one server may know of the caller is not for another.
+  const kept = Object.entries(headers).filter(
     ([name]) => next.origin === address.origin || !/^(authorization|cookie)$/i.test(name),
   );
-  return answerTo(
-    next,
-    { ...plan, headers: Object.fromEntries(headers) },
-    content,
-    options,
-    signal,
-    onRequest,
-    steps - 1,
-  );
+  return answerTo(next, { ...outgoing, headers: Object.fromEntries(kept) }, steps - 1);
 }
 
 /** Tells four times a second how much of the content has gone out. */
@@ -149,7 +145,6 @@ async function received(
   url: UrlRef,
   options: HttpRequestOptions,
   target: string | undefined,
-  signal: AbortSignal,
 ): Promise<HttpResponse> {
   const status = response.statusCode!;
   const { headers } = response;
@@ -167,24 +162,16 @@ async function received(
   const unpacked = isPacked ? createUnzip({ finishFlush: constants.Z_SYNC_FLUSH }) : new PassThrough();
 
   if (target && status === 200) {
-    await replaceFile(target, (beside) =>
-      pipeline(response, told, unpacked, createWriteStream(beside), { signal }),
-    );
+    await replaceFile(target, (beside) => pipeline(response, told, unpacked, createWriteStream(beside)));
     const answer: HttpResponse = { status, headers };
     // Few ask for the bytes of a file that they have just stored, and they may be many.
     return Object.defineProperty(answer, 'body', { get: () => new Uint8Array(readFileSync(target)) });
   }
 
   const pieces: Buffer[] = [];
-  await pipeline(
-    response,
-    told,
-    unpacked,
-    async (source: AsyncIterable<Buffer>) => {
-      for await (const piece of source) pieces.push(piece);
-    },
-    { signal },
-  );
+  await pipeline(response, told, unpacked, async (source: AsyncIterable<Buffer>) => {
+    for await (const piece of source) pieces.push(piece);
+  });
   // The status tells the caller that there is no content; an empty file stands for it.
   if (target) await replaceFile(target, (beside) => writeFile(beside, '')).catch(() => {});
   const body = joinBytes(pieces);

@@ -67,11 +67,23 @@ const openDatabase = ({ databaseUrl, dataDir, app }: Settings): Promise<Database
 function checkFolder(folder: string): void {
   const probe = path.join(folder, `.writable-${process.pid}`);
   try {
-    fs.mkdirSync(folder, { recursive: true });
+    makeFolder(folder);
     fs.writeFileSync(probe, '');
     fs.rmSync(probe);
   } catch (error) {
     throw new StartFailure(`The data folder ${folder} can't be written: ${textOf(error)}`);
+  }
+}
+
+/** Node's own way to make the parents too never comes back from folders like /proc. */
+function makeFolder(folder: string): void {
+  try {
+    fs.mkdirSync(folder);
+  } catch (error) {
+    if (codeOf(error) === 'EEXIST') return;
+    if (codeOf(error) !== 'ENOENT' || path.dirname(folder) === folder) throw error;
+    makeFolder(path.dirname(folder));
+    fs.mkdirSync(folder);
   }
 }
 

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { Sessions, type Client } from './sessions.ts';
+
+const client = (): Client => ({ cid: 'c', hearsAll: true, send() {}, restart() {} });
+
+test('a session is abandoned when no client was there for its time', () => {
+  let now = 0;
+  const sessions = new Sessions(10, () => now);
+  const session = sessions.open('browser', 'a')!;
+  const visitor = client();
+  now = 50_000;
+  sessions.join(session, visitor);
+  now = 500_000;
+  expect(sessions.abandoned()).toEqual([]);
+  sessions.leave(session, visitor);
+  now += 59_999;
+  expect(sessions.abandoned()).toEqual([]);
+  now += 1;
+  expect(sessions.abandoned()).toEqual([session]);
+  session.timeout = 120_000;
+  expect(sessions.abandoned()).toEqual([]);
+});
+
+test('sessions of phones and of the app itself wait for nobody', () => {
+  let now = 0;
+  const sessions = new Sessions(10, () => now);
+  sessions.open('phone', 'a');
+  sessions.open('server', 'a');
+  const forRequest = sessions.open('request', 'a');
+  now = 1e9;
+  expect(sessions.abandoned()).toEqual([forRequest]);
+});
+
+test('a token works once, for its session, for ten minutes', () => {
+  let now = 0;
+  const sessions = new Sessions(10, () => now);
+  const { sid, owner } = sessions.open('browser', 'a')!;
+  const other = sessions.open('browser', 'a')!;
+  for (const token of ['one', 'two', 'three']) sessions.addToken(sid, token);
+  expect(sessions.redeem(other.sid, 'one')).toBeUndefined();
+  const cid = sessions.redeem(sid, 'one');
+  expect(sessions.admit(sid, cid)?.owner).toBe(owner);
+  expect(sessions.admit(other.sid, cid)).toBeUndefined();
+  expect(sessions.redeem(sid, 'one')).toBeUndefined();
+  now = 600_001;
+  expect(sessions.redeem(sid, 'two')).toBeUndefined();
+});
+
+test('an address has room again when a session ends', () => {
+  const sessions = new Sessions(1);
+  const first = sessions.open('browser', 'a')!;
+  expect(sessions.open('request', 'a')).toBeUndefined();
+  expect(sessions.open('browser', 'b')).toBeDefined();
+  sessions.forget(first.sid);
+  expect(sessions.open('browser', 'a')).toBeDefined();
+});

@@ -1,0 +1,50 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import pg from 'pg';
+import { afterAll, expect, inject, test } from 'vitest';
+import { embeddedServer, ownServer } from '../../src/host/database/database.ts';
+
+const dataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'host-db-'));
+fs.chmodSync(dataDir, 0o755);
+afterAll(() => fs.rmSync(dataDir, { recursive: true, force: true }));
+
+async function ask<T = unknown>(address: string, sql: string): Promise<T[]> {
+  const client = new pg.Client(address);
+  await client.connect();
+  try {
+    return (await client.query({ text: sql, rowMode: 'array' })).rows.flat() as T[];
+  } finally {
+    await client.end();
+  }
+}
+
+test('the embedded server keeps its data, and belongs to one host at a time', async () => {
+  const first = await embeddedServer(dataDir, 'club');
+  await first.create('Trails');
+  await first.create('Trails');
+  const database = `${first.address}/club-Trails`;
+  await ask(database, 'create table t as select 1 as a; alter table t owner to "club"');
+  expect(await ask(database, `select 'È' ilike 'è', 'è' < 'f'`)).toEqual([true, true]);
+
+  await expect(embeddedServer(dataDir, 'club')).rejects.toThrow(
+    `Another host uses the data folder ${dataDir}.`,
+  );
+  expect(await ask(database, 'select a from t')).toEqual([1]);
+  await first.stop();
+  await expect(ask(database, 'select 1')).rejects.toThrow('ECONNREFUSED');
+
+  const next = await embeddedServer(dataDir, 'club');
+  expect(await ask(`${next.address}/club-Trails`, 'select a from t')).toEqual([1]);
+  await next.stop();
+}, 60_000);
+
+test('an own server gets databases that begin with its user', async () => {
+  const server = await ownServer(`${inject('pgUrl')}/postgres`);
+  const schema = `Own${Date.now()}`;
+  await server.create(schema);
+  expect(await ask(`${server.address}/postgres-${schema}`, 'select current_database()')).toEqual([
+    `postgres-${schema}`,
+  ]);
+  await ask(`${server.address}/postgres`, `drop database "postgres-${schema}"`);
+});

@@ -48,7 +48,7 @@ export function placeAgain(container: Container): void {
     for (let at = root.previousSibling; at && !roots.has(at); at = at.previousSibling) beside.unshift(at);
     placed.push([child, root as HTMLElement, beside]);
   }
-  const own = [container.scroller, container.moreRowsElement].filter((node) => node !== undefined);
+  const own = [container.scroller, container.moreRowsElement].filter((node) => node?.parentNode === domObj);
   table?.hidden?.disconnect();
   if (table) table.filled = 0;
   domObj.replaceChildren();
@@ -56,5 +56,5 @@ export function placeAgain(container: Container): void {
     container.appendChildObject(child, root);
     root.before(...beside);
   }
-  domObj.append(...own);
+  domObj.append(...(own as HTMLElement[]));
 }

@@ -20,22 +20,16 @@ export interface Figure {
   unit: string;
 }
 
-/** Lines of three elements each, with texts, styles and handlers as screens have them. */
+/** Lines of three elements each, with texts, styles and handlers; like the rows of a list they share their names. */
 const lines = (count: number): Definition[] =>
   Array.from({ length: count }, (_, i) => ({
     class: 'Container',
-    name: `line${i}`,
+    name: 'line',
     className: 'line',
     style: { display: 'flex', color: 'red' },
     children: [
-      { class: 'Span', name: `text${i}`, innerText: `Line ${i}`, style: { width: '50%' } },
-      {
-        class: 'Button',
-        name: `open${i}`,
-        innerText: 'Open',
-        style: { width: '50%' },
-        _on: { onClick: 'open' },
-      },
+      { class: 'Span', name: 'text', innerText: `Line ${i}`, style: { width: '50%' } },
+      { class: 'Button', name: 'open', innerText: 'Open', style: { width: '50%' }, _on: { onClick: 'open' } },
     ],
   }));
 
@@ -75,11 +69,11 @@ function startProcess(): void {
 /** One element's new text, in the frame that the client gets from its socket. */
 async function changeBytes(): Promise<number> {
   const session = new Session('change');
-  const view = session.show(Large) as unknown as Record<string, { innerText: string }>;
+  const line = session.show(Large).elements.at(-1)!;
   await turn();
   await turn();
   sent = [];
-  view['text999']!.innerText = 'Line 1000';
+  (line['text'] as { innerText: string }).innerText = 'Line 1000';
   await turn();
   await turn();
   const [message] = sent;

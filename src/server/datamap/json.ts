@@ -3,6 +3,7 @@ import { classDT, type DataType } from '../core/locale/datatypes.ts';
 import { cloneObject } from '../core/text/objects.ts';
 import type { FromToken, JsonQuery, QueryToken, SelectQuery } from '../database/model/query.ts';
 import { nameOfToken, type DataColumn } from './columns.ts';
+import { copyQuery } from './copy-query.ts';
 import type { DataMap } from './datamap.ts';
 import type { DataRow } from './row.ts';
 import type { DataSchema } from './schema.ts';
@@ -66,7 +67,7 @@ export function mapToJson(map: DataMap<any>): DataMapJson {
   const { query, partial, elapsedTimes, schema } = map;
   const rows = map.rows.filter((row) => row !== undefined);
   return {
-    query: JSON.parse(JSON.stringify(query)) as DataMapJson['query'],
+    query: JSON.parse(JSON.stringify(copyQuery(query))) as DataMapJson['query'],
     ...(typeof partial === 'boolean' ? { partial } : {}),
     ...(elapsedTimes ? { ts: elapsedTimes as Record<string, number> } : {}),
     md: schema ? schemaToJson(schema) : { cols: [] },
@@ -82,7 +83,7 @@ const refuse = (expected: string, value: unknown): never => {
 
 export function columnFromJson(column: DataColumn, json: ColumnJson): void {
   const { nm, dt, pk, ub, def } = json ?? {};
-  if (typeof nm !== 'string' || !nm) refuse('the name of a column', nm);
+  if (typeof nm !== 'string' || !nm || nm === '__proto__') refuse('the name of a column', nm);
   if (dt !== undefined && !classDT(dt)) refuse('a datatype', dt);
   column.name = nm;
   column.datatype = dt;
@@ -111,7 +112,9 @@ export function rowFromJson(row: DataRow, json: unknown): void {
 export function mapFromJson(map: DataMap<any>, json: DataMapJson): void {
   const { query, partial, ts, md, rows = [] } = json ?? {};
   if (!Array.isArray(rows)) refuse('a list of rows', rows);
-  map.addQuery(isOffline() ? (query ?? null) : described(query));
+  // A phone takes the query of its own cloud as it is.
+  const isQuery = typeof query === 'string' || typeof query === 'object';
+  map.addQuery(isOffline() && isQuery ? query : described(query));
   if (typeof partial === 'boolean') map.partial = partial;
   if (typeof ts === 'object' && ts) map.elapsedTimes = cloneObject(ts);
   map.addSchema({});

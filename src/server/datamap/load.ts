@@ -1,14 +1,14 @@
 import { run, type Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
 import { log } from '../core/process/log.ts';
-import { cloneObject } from '../core/text/objects.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { ChangeCallback } from '../core/ui/observe/interception.ts';
 import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { Database } from '../database/database.ts';
 import type { Row, SelectQuery } from '../database/model/query.ts';
 import { rowCount } from '../database/sql/limits.ts';
-import type { DataMap, MapQuery } from './datamap.ts';
+import { copyQuery } from './copy-query.ts';
+import type { DataMap } from './datamap.ts';
 import { PagingModes } from './paging.ts';
 import { setRowCount } from './rows.ts';
 
@@ -196,22 +196,6 @@ const ownRow = { own: true };
 
 function leavePage(map: AnyMap, page: number): void {
   if (page) map.loadingPages = map.loadingPages.filter((other: number) => other !== page);
-}
-
-const isoTime = /^.{23}Z$/;
-
-/** A deep copy. Times that have travelled as JSON become times again where they are values of variables. */
-export function copyQuery(query: MapQuery): MapQuery {
-  const copy = cloneObject(query);
-  const revive = (part: unknown): void => {
-    if (typeof part !== 'object' || part === null || part instanceof Date) return;
-    for (const [name, value] of Object.entries(part)) {
-      if (name !== 'locVar' || typeof value !== 'string' || !isoTime.test(value)) revive(value);
-      else if (!Number.isNaN(Date.parse(value))) (part as Row)[name] = new Date(value);
-    }
-  };
-  revive(copy);
-  return copy;
 }
 
 // ---- Loads that nobody calls ----

@@ -93,6 +93,8 @@ export function close(map: AnyMap): void {
   for (const child of [...map.elements]) child.close(true);
   for (const group of (map.groups ?? []) as { close(): void }[]) group.close();
   map.detachClientRefsObserver();
+  map.needReload = false;
+  map.refreshData(); // a list that waits to be visible waits no more
   if (map.app && map.id !== undefined) delete map.app.eleMap[map.id];
   Observer.deleteObservers(map);
 }

@@ -82,7 +82,11 @@ export const proxyHandler = {
 
 const planSending = oncePerTurn(() => proxyHandler.sendChanges());
 
+/** Hears of every change at once, for those who observe an element for reasons of their own. */
+export const noticed = { change(_object: object): void {} };
+
 function record(target: object, name: string): void {
+  noticed.change(target);
   const names = proxyHandler.changedObjs.get(target);
   if (names) names.add(name);
   else proxyHandler.changedObjs.set(target, new Set([name]));

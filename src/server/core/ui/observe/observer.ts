@@ -3,7 +3,7 @@ import { oncePerTurn } from '../../../../shared/next-turn.ts';
 import { watched as timers } from '../../../../shared/timers.ts';
 import { kindOf } from '../../kind.ts';
 import { publish } from '../../namespace.ts';
-import { rawOf, type Change, type ChangeCallback } from './interception.ts';
+import { noticed, rawOf, type Change, type ChangeCallback } from './interception.ts';
 
 interface Entry {
   cb: ChangeCallback;
@@ -103,6 +103,9 @@ export class Observer {
   }
 }
 publish('Observer', Observer);
+noticed.change = (object) => {
+  if (Observer.observers.has(object)) scan();
+};
 
 /** What differs from the last look; the copy then has the new values. */
 function changesOf(object: Record<string, unknown>, copy: Record<string, unknown>): Change[] | undefined {

@@ -1,0 +1,27 @@
+import { kindOf } from '../core/kind.ts';
+import type { MapQuery } from './datamap.ts';
+
+const isoTime = /^.{23}Z$/;
+
+/**
+ * A deep copy of a query. Times that have travelled as JSON become times again where they are values of variables, and
+ * elements to which references are bound stay outside.
+ */
+export const copyQuery = <Q extends MapQuery>(query: Q): Q => copyPart(query) as Q;
+
+function copyPart(part: unknown): unknown {
+  if (typeof part !== 'object' || part === null) return part;
+  if (part instanceof Date) return new Date(part);
+  if (Array.isArray(part)) return part.map(copyPart);
+  const copy: Record<string, unknown> = {};
+  for (const [name, value] of Object.entries(part)) {
+    if (kindOf(value) === undefined) copy[name] = name === 'locVar' ? revived(value) : copyPart(value);
+  }
+  return copy;
+}
+
+function revived(value: unknown): unknown {
+  if (typeof value !== 'string' || !isoTime.test(value)) return copyPart(value);
+  const time = new Date(value);
+  return Number.isNaN(time.getTime()) ? value : time;
+}

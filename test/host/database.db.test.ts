@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import pg from 'pg';
-import { afterAll, expect, inject, test } from 'vitest';
+import { afterAll, expect, inject, onTestFinished, test } from 'vitest';
 import { embeddedServer, ownServer } from '../../src/host/database/database.ts';
 
 const dataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'host-db-'));
@@ -21,10 +21,12 @@ async function ask<T = unknown>(address: string, sql: string): Promise<T[]> {
 
 test('the embedded server keeps its data, and belongs to one host at a time', async () => {
   const first = await embeddedServer(dataDir, 'club');
+  onTestFinished(() => first.stop());
   await first.create('Trails');
   await first.create('Trails');
   const database = `${first.address}/club-Trails`;
-  await ask(database, 'create table t as select 1 as a; alter table t owner to "club"');
+  await ask(database, 'create table t as select 1 as a');
+  await ask(database, 'alter table t owner to "club"');
   expect(await ask(database, `select 'È' ilike 'è', 'è' < 'f'`)).toEqual([true, true]);
 
   await expect(embeddedServer(dataDir, 'club')).rejects.toThrow(
@@ -35,8 +37,8 @@ test('the embedded server keeps its data, and belongs to one host at a time', as
   await expect(ask(database, 'select 1')).rejects.toThrow('ECONNREFUSED');
 
   const next = await embeddedServer(dataDir, 'club');
+  onTestFinished(() => next.stop());
   expect(await ask(`${next.address}/club-Trails`, 'select a from t')).toEqual([1]);
-  await next.stop();
 }, 60_000);
 
 test('an own server gets databases that begin with its user', async () => {

@@ -18,6 +18,8 @@ export interface Database {
 }
 
 const duplicateDatabase = '42P04';
+/** No listener, or a server that is starting or ending. */
+const notServing = ['ECONNREFUSED', 'ECONNRESET', '57P03'];
 /** Two hosts on one data folder would end each other's server. */
 const hostLock = 7_260_815;
 
@@ -54,13 +56,14 @@ export async function embeddedServer(dataDir: string, app: string): Promise<Data
   let guard: pg.Client | undefined;
 
   const guarded = async () => {
-    await server.start();
-    const client = await connected({ connectionString: `${server.url}/postgres` });
+    const client = await startAndConnect(server);
     await takeLock(client, dataDir);
-    guard = client.on('end', () => void revive());
+    guard = client;
     await makeRole(client, app, password);
+    client.on('end', () => void revive());
   };
   const stop = async () => {
+    if (stopped) return;
     stopped = true;
     await guard?.end();
     if (guard) await server.stop();
@@ -71,6 +74,7 @@ export async function embeddedServer(dataDir: string, app: string): Promise<Data
     while (!stopped) {
       await new Promise((resolve) => setTimeout(resolve, 1000));
       try {
+        await guard?.end();
         await guarded();
         log('INFO', 'The database runs again');
         return;
@@ -95,6 +99,19 @@ export async function embeddedServer(dataDir: string, app: string): Promise<Data
       create(() => connected({ connectionString: `${address}/postgres` }), `${app}-${schema}`),
     stop,
   };
+}
+
+/** A server found running may just be ending, by the hand of the host before this one. */
+async function startAndConnect(server: EmbeddedServer): Promise<pg.Client> {
+  for (let tries = 1; ; tries++) {
+    await server.start();
+    try {
+      return await connected({ connectionString: `${server.url}/postgres` });
+    } catch (error) {
+      if (tries === 20 || !notServing.includes(codeOf(error) ?? '')) throw error;
+      await new Promise((resolve) => setTimeout(resolve, 250));
+    }
+  }
 }
 
 async function connected(options: pg.ClientConfig): Promise<pg.Client> {

@@ -35,6 +35,7 @@ export class EmbeddedServer {
     this.#owner = await unprivileged();
     if (!(await exists(path.join(this.#folder, 'PG_VERSION')))) await this.#create(initdb);
     this.#password = (await fs.readFile(this.#passwordFile, 'utf8')).trim();
+    await this.#dropStaleProcessFile();
     const running = await this.#runningPort();
     if (running) {
       this.#port = running;
@@ -91,6 +92,22 @@ export class EmbeddedServer {
       throw new StartFailure(`The embedded database can't be made in ${this.#folder}: ${reason}`);
     }
     await fs.rename(unfinished, this.#folder);
+  }
+
+  /**
+   * After a crash the file may name a process that is another one by now, as is usual in a restarted container. The
+   * server would then refuse to start for ever.
+   */
+  async #dropStaleProcessFile(): Promise<void> {
+    if (process.platform !== 'linux') return;
+    try {
+      const file = path.join(this.#folder, 'postmaster.pid');
+      const [pid] = (await fs.readFile(file, 'utf8')).split('\n');
+      const program = await fs.readFile(`/proc/${pid}/comm`, 'utf8');
+      if (program.trim() !== 'postgres') await fs.rm(file);
+    } catch (error) {
+      if (codeOf(error) !== 'ENOENT') throw error;
+    }
   }
 
   /** The running server's process file has its port in the fourth line. */

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import path from 'node:path';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
 import type { App } from '../app.ts';
-import { textOf } from '../failure.ts';
+import { codeOf, textOf } from '../failure.ts';
 import { log } from '../log.ts';
 import type { Answer } from '../sessions/answers.ts';
 import type { HostSession } from '../sessions/sessions.ts';
@@ -60,14 +60,7 @@ export class Site {
       this.#setCommonHeaders(request, response);
       await this.#route({ request, response, url, query, address });
     } catch (error) {
-      if (error instanceof Refusal) say(response, error.status, error.message);
-      else if ((error as { code?: string }).code === 'ERR_INVALID_URL')
-        say(response, 400, 'This is no address.');
-      else {
-        // The visitor may just have left in the middle of a file.
-        if (!response.headersSent) log('ERROR', 'A request failed', { error: textOf(error) });
-        say(response, 500, 'This did not work.');
-      }
+      answerFailure(request, response, error);
     }
   }
 
@@ -78,6 +71,8 @@ export class Site {
       response.writeHead(204).end();
     } else if (pathname === '/' || `${pathname}/` === this.#home) {
       redirect(response, this.#home + url.search);
+    } else if (pathname === '/favicon.ico') {
+      response.writeHead(204).end();
     } else if (pathname === this.#home && query['mode'] === 'rest') {
       await this.#askApp(visit);
     } else if (pathname === this.#home) {
@@ -184,7 +179,6 @@ export class Site {
   #callerOf(request: IncomingMessage): Caller {
     const caller = callerOf(request.headers, this.#settings);
     if (caller !== 'foreign') return caller;
-    log('WARN', 'A request from a foreign page was refused', { origin: request.headers.origin });
     throw new Refusal(403, 'This page may not speak to the app.');
   }
 
@@ -234,6 +228,21 @@ function describe(request: IncomingMessage, url: URL, query: Record<string, stri
 
 function redirect(response: ServerResponse, address: string): void {
   response.writeHead(302, { Location: address, 'Cache-Control': 'no-store' }).end();
+}
+
+function answerFailure(request: IncomingMessage, response: ServerResponse, error: unknown): void {
+  let refusal = error;
+  if (codeOf(error) === 'ERR_INVALID_URL') refusal = new Refusal(400, 'This is no address.');
+  if (refusal instanceof Refusal) {
+    // Addresses that lead nowhere are everyday; the rest is worth a line. The query may hold ids.
+    const path = request.url?.split('?', 1)[0];
+    if (refusal.status !== 404) log('WARN', 'A request was refused', { path, reason: refusal.message });
+    say(response, refusal.status, refusal.message);
+    return;
+  }
+  // With its headers gone, this is most often a visitor who left in the middle of a file.
+  if (!response.headersSent) log('ERROR', 'A request failed', { error: textOf(error) });
+  say(response, 500, 'This did not work.');
 }
 
 function say(response: ServerResponse, status: number, text: string): void {

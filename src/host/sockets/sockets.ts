@@ -11,6 +11,9 @@ import { serveConnector } from './connector-socket.ts';
 import { Pace } from './pace.ts';
 import { servePhone } from './phone.ts';
 
+/** How a connection ends after a message that was too large or none; clients that leave have other reasons. */
+const unreadable = ['transport error', 'parse error', 'forced close'];
+
 /** Opens the socket side of the server: browsers, phones and connectors use the same one. */
 export function openSockets(server: http.Server, app: App, settings: Settings, publicUrl: string): Server {
   const io = new Server(server, {
@@ -46,11 +49,9 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
     serveBrowser(socket, browser, address, refuse);
     servePhone(socket, app, address);
     serveConnector(socket, app.connectors);
-    socket.on('disconnect', (reason) => {
-      // What a client does by itself has other reasons; these follow a message that was too large or unreadable.
-      if (reason === 'parse error' || reason === 'transport error') {
-        log('WARN', 'A socket was closed', { reason, address });
-      }
+    socket.on('disconnect', (reason, cause?: unknown) => {
+      if (unreadable.includes(reason))
+        log('WARN', 'A socket was closed', { reason: textOf(cause ?? reason), address });
     });
   });
   return io;

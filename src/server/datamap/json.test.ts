@@ -1,7 +1,8 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { eventMap, mapSession } from '../../../test/datamap/map.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
 import { host, setHost } from '../core/host.ts';
+import { Database } from '../database/database.ts';
 import type { Row } from '../database/model/query.ts';
 import { DataMap } from './datamap.ts';
 
@@ -66,18 +67,13 @@ test('on the cloud a received query is a description that never runs', async () 
   json.query.select.push({ expr: 'version()', alias: 'V' });
   const map = received(json);
   expect(JSON.stringify(map.query)).not.toMatch(/drop|secret|version/);
-  const ran: string[] = [];
-  const { Database } = await import('../database/database.ts');
-  const db = new Database();
-  db.executeSQL = function* (sql: string) {
-    ran.push(sql);
-  } as never;
-  map._dataStore = db;
+  map._dataStore = new Database();
+  const connect = vi.spyOn(map._dataStore, 'connect');
   await expect(outcome(map.reload())).rejects.toThrow('does not run');
   map.add({ Codice: 'b' }).inserted = true;
   expect(await outcome(map.save())).toBe(false);
   expect(received({ ...json, query: 'select 1' }).query).toBeNull();
-  expect(ran).toEqual([]);
+  expect(connect).not.toHaveBeenCalled();
 });
 
 test.each([

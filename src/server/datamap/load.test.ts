@@ -94,9 +94,10 @@ test.each([
   [{ pagingMode: 'x', pageSize: 2 }],
 ])('a load with %j is refused', async (options) => {
   const map = scripted();
-  map.onError = vi.fn();
+  const onError = vi.fn();
+  map.onError = onError;
   await expect(outcome(map.load(options as never))).rejects.toThrow(/whole number|no paging mode/);
-  expect(map.onError).toHaveBeenCalledOnce();
+  expect(onError).toHaveBeenCalledOnce();
   expect(asked).toEqual([]);
 });
 
@@ -140,13 +141,14 @@ test('a reload keeps the current row in its place, a failed one leaves nothing',
   expect([answered, asked.length]).toEqual([true, 0]);
 
   const failing = outcome(map.reload());
-  map.onError = vi.fn();
+  const onError = vi.fn();
+  map.onError = onError;
   await turns();
   const gone = new Error('gone');
   asked.pop()!.answer(null, gone);
   await expect(failing).rejects.toThrow('gone');
   expect([map.length, map.loaded, map.position, map.loadingData]).toEqual([0, false, null, false]);
-  expect(map.onError).toHaveBeenCalledWith(gone, { source: 'load' });
+  expect(onError).toHaveBeenCalledWith(gone, { source: 'load' });
 });
 
 test('a search widens until it finds rows; a newer text ends it', async () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startProcess, turns } from '../../../test/setup/session.ts';
+import { wait } from '../../shared/coroutine.ts';
 import { publish } from '../core/namespace.ts';
 import { Session } from '../core/session/session.ts';
 import { screen } from '../core/ui/view.ts';
@@ -43,7 +44,7 @@ beforeEach(async () => {
     map.execQuery = function* (asked) {
       const [condition] = (asked as SelectQuery).where ?? [];
       loads.push((condition as { p: [unknown, { value: unknown }] } | undefined)?.p[1].value);
-      return [{ Tipo: 'x' }, { Tipo: 'y' }];
+      return yield* wait((answer) => answer([{ Tipo: 'x' }, { Tipo: 'y' }]));
     };
     map.getResultCount = () => 2;
     map.getResultRow = (result, i) => (result as unknown as { Tipo: string }[])[i]!;

@@ -15,6 +15,7 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
   const replacement = Boolean(Client.socket);
   const socket: AppSocket = io(Client.resourceOrigin ?? location.origin, { forceNew: replacement });
   socket.on('redirect', (address: string) => {
+    Client.terminating = true; // a reconnection would call the page back
     sessionStorage.clear();
     deleteCookie('sid');
     deleteCookie('cid');

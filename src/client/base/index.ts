@@ -1,4 +1,5 @@
 /** The generic widgets. */
+import './alt/alt-container.ts';
 import './container/container.ts';
 import './dialog.ts';
 import './input.ts';

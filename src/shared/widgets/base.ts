@@ -1,3 +1,4 @@
+import type { AltContainer } from './base/alt-container.ts';
 import type { Container } from './base/container.ts';
 import type { Dialog } from './base/dialog.ts';
 import type { MenuItem, MenuList } from './base/menu.ts';
@@ -5,6 +6,7 @@ import type { SplitView } from './base/split-view.ts';
 import type { Common } from './common.ts';
 
 export interface BaseWidgets {
+  AltContainer: AltContainer;
   Container: Container;
   Dialog: Dialog;
   MenuItem: MenuItem;

@@ -33,7 +33,7 @@ export function arrange(container: Container, change: Arrangement): void {
 }
 
 /** The widgets with a place of their own: a subview stands for its children. */
-const widgetsOf = (child: Parent): Element[] =>
+export const widgetsOf = (child: Parent): Element[] =>
   child instanceof View ? child.elements.flatMap(widgetsOf) : [child];
 
 /** Places every child anew. What a child has put beside itself, such as a label, moves with it. */

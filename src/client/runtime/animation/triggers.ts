@@ -1,4 +1,5 @@
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
+import { owned } from '../../ui/owned.ts';
 import type { Element } from '../element/element.ts';
 import type { GestureEvent } from '../element/events.ts';
 import type { GestureKind } from '../frame/gestures.ts';
@@ -65,21 +66,22 @@ export function addChangeTrigger(element: Element): void {
 function listenToPresses(element: Element): void {
   const { isMobile } = Client.mainFrame.device;
   const releases = isMobile ? ['touchend', 'touchcancel'] : ['mouseup'];
-  const onRelease = (event: Event): void => {
+  const stopListening = (): void => {
     for (const type of releases) window.removeEventListener(type, onRelease, true);
+  };
+  const onRelease = (event: Event): void => {
+    stopListening();
     element.onAnimationTrigger(event, 'mouseup');
   };
-  element.domObj.addEventListener(
-    isMobile ? 'touchstart' : 'mousedown',
-    (event) => {
-      if (Client.mainFrame.isClickPrevented()) return;
-      element.onAnimationTrigger(event, 'mousedown');
-      if (!element.animatesRelease) return;
-      // The pointer may leave the element, and a scroll may take the touch over: a pressed look must end all the same.
-      for (const type of releases) window.addEventListener(type, onRelease, { capture: true, passive: true });
-    },
-    passive,
-  );
+  const onPress = (event: Event): void => {
+    if (Client.mainFrame.isClickPrevented()) return;
+    element.onAnimationTrigger(event, 'mousedown');
+    if (!element.animatesRelease) return;
+    // The pointer may leave the element, and a scroll may take the touch over: a pressed look must end all the same.
+    for (const type of releases) window.addEventListener(type, onRelease, { capture: true, passive: true });
+  };
+  element.domObj.addEventListener(isMobile ? 'touchstart' : 'mousedown', onPress, passive);
+  owned(element, stopListening);
 }
 
 /** On phones the shared recognizer tells taps from scrolls; it reports the whole page's. */
@@ -104,5 +106,5 @@ function listenToClicks(
     if (domObj.contains(target) || target === element.getRootObject()) fire(srcEvent);
   };
   manager.on(options.event, onGesture);
-  (element.releases ??= new Set()).add(() => manager.off(options.event, onGesture));
+  owned(element, () => manager.off(options.event, onGesture));
 }

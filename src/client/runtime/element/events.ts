@@ -1,4 +1,5 @@
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import { owned } from '../../ui/owned.ts';
 import { clickDelay } from '../animation/triggers.ts';
 import { Client } from '../namespace.ts';
 import type { GestureKind } from '../frame/gestures.ts';
@@ -135,7 +136,7 @@ export function addTouchEvent(element: Element, ...[event, kind, name, options =
     Client.mainFrame.sendEvents([{ obj: element.id, id: event, content }]);
   };
   manager.on(listened, onGesture);
-  (element.releases ??= new Set()).add(() => manager.off(listened, onGesture));
+  owned(element, () => manager.off(listened, onGesture));
 }
 
 /** A gesture on the element itself, or below it on a node whose own element does not listen to it. */

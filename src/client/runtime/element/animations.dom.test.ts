@@ -67,6 +67,7 @@ test.each([
   ['no animation at all', [{ trigger: 'exit', type: 'fade' }], { animate: false }],
   ['a ripple only', [{ trigger: 'exit', type: 'ripple' }], {}],
   ['an effect without its values', [{ trigger: 'exit', type: 'change' }], {}],
+  ['an effect without steps', [{ trigger: 'exit', type: 'custom', segments: [] }], {}],
   ['an effect on another element', [{ trigger: 'exit', type: 'fade', target: 'other' }], {}],
 ])('%s: the element is hidden, and removed, at once', (_, animations, properties) => {
   server.open({ id: 'other', class: 'Element' });

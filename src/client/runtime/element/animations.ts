@@ -105,7 +105,7 @@ function play(firing: Firing): boolean {
     return true;
   }
   const built = animationFor(definition, fired, target);
-  if (!built) return false;
+  if (!built?.segments?.length) return false;
   const animation: ClientPlayedAnimation = { ...built, id };
   const player = new ClientAnimation(animation, target);
   if (target === element) {

@@ -49,6 +49,7 @@ export function buildMap(
   map.dataPageSize = 100;
   map.dataPagingPreCount = false;
   map.loadingPages = [];
+  map.dataEnd = Infinity;
   map._sortBy = [];
   map._upsert = false;
   map.observed = false;

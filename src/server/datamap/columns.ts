@@ -57,7 +57,7 @@ export class DataColumn {
   declare _searchOptions: SearchOptions;
   /** The query in which the token was looked for. */
   declare private searched: unknown;
-  declare selectToken: ValueToken | null;
+  declare selectToken: ValueToken | null | undefined;
   declare selectTokenIndex: number;
 
   constructor(parent: DataSchema, definition?: ColumnDefinition) {
@@ -126,7 +126,7 @@ export class DataColumn {
   /** The token of the query's select list that reads the column. */
   getSelectToken(): ValueToken | null {
     const query = this.parent.parent?.query;
-    if (this.searched === query) return this.selectToken;
+    if (this.searched === query && this.selectToken !== undefined) return this.selectToken;
     this.searched = query;
     const select = (typeof query === 'object' && query?.type === 's' && query.select) || [];
     this.selectTokenIndex = select.findIndex((token) => nameOfToken(token) === this.name);
@@ -158,7 +158,8 @@ export class DataColumn {
   addFilter(criteria: unknown, or?: boolean, qbe?: boolean): ColumnFilter {
     const isDate =
       criteria instanceof Date || typeof (criteria as { toDate?: unknown })?.toDate === 'function';
-    const v = Array.isArray(criteria) ? criteria : String(isDate ? this.valueToString(criteria) : criteria);
+    const text = isDate ? this.valueToString(criteria) : criteria;
+    const v = Array.isArray(criteria) ? criteria : String(text ?? '');
     const filter = { v, or: or === true, qbe: qbe !== false };
     this.filters.push(filter);
     return filter;

@@ -109,6 +109,8 @@ export class DataMap<R extends DataRow = QueryRow> {
   declare dataPageSize: number;
   declare dataPagingPreCount: boolean;
   declare loadingPages: number[];
+  /** The query has no more rows than this, as far as pages have told. */
+  declare dataEnd: number;
   declare _calcRowCount: number | undefined;
 
   declare _orderBy: order.Criteria | undefined;
@@ -218,20 +220,26 @@ export class DataMap<R extends DataRow = QueryRow> {
       this.schema = schema;
       schema.parent = this;
     } else this.schema = new DataSchema(this, schema);
+    this.nameSortColumns();
+  }
+  /** Criteria may have named columns by their places before there were any. */
+  private nameSortColumns(): void {
     for (const criteria of [this._groupBy, this._orderBy]) if (criteria) this.adjustSortByIndex(criteria);
     this._sortBy = order.joined(this._groupBy, this._orderBy);
   }
   /** Takes the columns of a result when the schema has none. */
   checkSchema(result: SqlResult): void {
-    if (Object.keys(this.schema?.columns ?? {}).length) return;
+    if (!this.schema) this.addSchema({});
+    const schema = this.schema!;
+    if (Object.keys(schema.columns).length) return;
     // Databases change the letter case of names; the query has them as the app writes them.
     const { query } = this;
     const select = (typeof query === 'object' && query?.type === 's' && query.select) || [];
     const names = new Map(select.map(nameOfToken).map((name) => [name?.toLowerCase(), name]));
-    const columns = this.dataStore!.getColumnsDefByResult(result);
-    this.addSchema({
-      p: columns.map(({ name, datatype }) => ({ name: names.get(name.toLowerCase()) ?? name, datatype })),
-    });
+    for (const { name, datatype } of this.dataStore!.getColumnsDefByResult(result)) {
+      schema.addColumn({ name: names.get(name.toLowerCase()) ?? name, datatype });
+    }
+    this.nameSortColumns();
   }
   getRowClass(): RowClass<R> {
     return (this.rowClass ??= this.createRowClass());
@@ -474,7 +482,8 @@ export class DataMap<R extends DataRow = QueryRow> {
     const own = DataMap.prototype as DataMap<R>; // a collection's own versions reach linked lists too
     own.reuseElements.call(this, this.uiRows.length);
     this.uiRows.sort((one, other) => this.compareRows(one, other));
-    this.placeElements();
+    if (this.useWindow) rows.setRowCount(this, this.uiRows.length, true);
+    else this.placeElements();
     own.removeUnusedElements.call(this);
   }
   compareRows(one: R | undefined, other: R | undefined): number {
@@ -569,7 +578,8 @@ export class DataMap<R extends DataRow = QueryRow> {
     return this.schema?.template ?? null;
   }
   set template(template: RemElem | null) {
-    this.schema?.setTemplate(template);
+    if (!this.schema) this.addSchema({});
+    this.schema!.setTemplate(template);
   }
   get headerTemplate(): RemElem | null | undefined {
     return this.schema?.header;

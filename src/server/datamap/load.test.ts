@@ -70,6 +70,23 @@ test('a page that arrives after a reload is not mixed with the new rows', async 
   expect(kms(map)).toEqual([5, 6, 7]);
 });
 
+test('a list asks for pages until one is not full', async () => {
+  const map = scripted();
+  const listBox = { moreRows: 0 };
+  map.schema!.listBox = listBox as never;
+  Object.assign(map, { dataPagingMode: 1, dataPageSize: 2, pageSize: 2 });
+  map.load();
+  await answer(1, 2);
+  expect(listBox.moreRows).toBeGreaterThan(0);
+  map.nextPage();
+  await answer(3, 4);
+  await answer(5); // fetched ahead
+  expect([map.currentPageSize, listBox.moreRows > 0]).toEqual([4, true]);
+  map.nextPage();
+  await turns(10);
+  expect([map.currentPageSize, listBox.moreRows, asked.length]).toEqual([6, 0, 0]);
+});
+
 test('what a load asks of the database', async () => {
   const map = scripted();
   map.addFilter('Km', '5');

@@ -9,7 +9,7 @@ import type { Row, SelectQuery } from '../database/model/query.ts';
 import { rowCount } from '../database/sql/limits.ts';
 import { copyQuery } from './copy-query.ts';
 import type { DataMap } from './datamap.ts';
-import { PagingModes } from './paging.ts';
+import { leavePage, noteEnd, PagingModes } from './paging.ts';
 import { setRowCount } from './rows.ts';
 
 /**
@@ -105,6 +105,7 @@ function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefine
       map.reuseElements(kept);
       map.clear();
     }
+    noteEnd(map, page, count);
     if (failure) {
       if (!page) map.setPosition(null);
       throw failure;
@@ -145,13 +146,16 @@ function keepOptions(map: AnyMap, options: LoadOptions, { page, maxRows, pageSiz
   if (orderBy) map.orderBy = orderBy;
   if (groupBy) map.groupBy = groupBy;
   if (preCount !== undefined) map.dataPagingPreCount = Boolean(preCount);
-  if (pagingMode === undefined) return;
+  if (pagingMode === undefined || pagingMode === null) return;
   if (!Object.values<unknown>(PagingModes).includes(pagingMode))
     throw new Error(`There is no paging mode ${pagingMode}`);
-  if (!pageSize) throw new Error('A load by pages needs the number of rows in a page');
+  if (pageSize === 0) throw new Error('A page needs at least one row');
   map.dataPagingMode = pagingMode;
-  map.dataPageSize = pageSize;
-  if (page && pagingMode === PagingModes.keyset && lastRow) map.add(lastRow, { index: page * pageSize - 1 });
+  map.dataPageSize = pageSize ?? map.dataPageSize;
+  if (!page || pagingMode !== PagingModes.keyset || !lastRow) return;
+  const columns = (map as DataMap).schema?.columns ?? {};
+  const known = Object.entries(lastRow).filter(([name]) => columns[name]);
+  map.add(Object.fromEntries(known), { index: page * map.dataPageSize - 1 });
 }
 
 /** What this load alone asks of the query. */
@@ -193,10 +197,6 @@ function fill(map: AnyMap, result: Result, count: number, page: number): void {
 }
 
 const ownRow = { own: true };
-
-function leavePage(map: AnyMap, page: number): void {
-  if (page) map.loadingPages = map.loadingPages.filter((other: number) => other !== page);
-}
 
 // ---- Loads that nobody calls ----
 

@@ -1,5 +1,5 @@
 import { run, wait, type Waiting } from '../../shared/coroutine.ts';
-import { after } from '../../shared/timers.ts';
+import { nextTurn } from '../../shared/next-turn.ts';
 import type { Database } from '../database/database.ts';
 import type { SqlResult } from '../database/model/dialect.ts';
 import type { DataMap, MapQuery } from './datamap.ts';
@@ -37,9 +37,13 @@ export function setLimit(map: AnyMap, limit: number): void {
     // The elements come in the order of the list, whichever page answers first. A failed load has told `onError`.
     run(rowAt(map, i), () => map.uiRows[shown++]?.updateElement());
   }
-  const uncounted = map.dataPagingMode !== PagingModes.none && !map.dataPagingPreCount;
-  reportMore(map, map._pageLimit < map.uiRows.length || uncounted);
+  reportMore(map, hasMore(map));
 }
+
+/** More rows wait for the list: beyond its limit, or in the database as far as anybody knows. */
+const hasMore = (map: AnyMap): boolean =>
+  map._pageLimit < map.uiRows.length ||
+  (map.dataPagingMode !== PagingModes.none && !map.dataPagingPreCount && map.rows.length < map.dataEnd);
 
 export function* nextPage(map: AnyMap): Waiting<void> {
   const paged = map.dataPagingMode !== PagingModes.none;
@@ -52,7 +56,8 @@ export function* nextPage(map: AnyMap): Waiting<void> {
   const event: NextPage = { limit: map.currentPageSize, increment: map.pageSize };
   map.onNextPage(event);
   map.currentPageSize += event.increment;
-  if (paged) run(loadPage(map, page + 1), () => {}); // the next step finds it there
+  const next = page + 1;
+  if (paged && next * map.dataPageSize < map.dataEnd) run(loadPage(map, next), () => {}); // the next step finds it there
 }
 
 /** Lowers the limit to the pages that the rows still fill, but never below one. */
@@ -61,10 +66,32 @@ export function updateLimit(map: AnyMap): void {
   if (pageSize <= 0) return;
   const filled = Math.floor(uiRows.length / pageSize);
   if (filled > 0 && filled < Math.floor(currentPageSize / pageSize)) map.currentPageSize = filled * pageSize;
-  if (map.currentPageSize >= uiRows.length) reportMore(map, false);
+  if (!hasMore(map)) reportMore(map, false);
 }
 
 // ---- Pages of a query ----
+
+/** A page that is not full is the last one. */
+export function noteEnd(map: AnyMap, page: number, count: number): void {
+  if (!page) map.dataEnd = Infinity;
+  if (count < map.dataPageSize) map.dataEnd = Math.min(map.dataEnd, page * map.dataPageSize + count);
+}
+
+/** Who waits for the end of somebody else's load of a page. */
+const waiting = new WeakMap<AnyMap, (() => void)[]>();
+
+const pageEnd = (map: AnyMap): Waiting<void> =>
+  wait<void>((resume) => {
+    waiting.set(map, [...(waiting.get(map) ?? []), () => resume()]);
+  });
+
+export function leavePage(map: AnyMap, page: number): void {
+  if (!page) return;
+  map.loadingPages = map.loadingPages.filter((other: number) => other !== page);
+  const interested = waiting.get(map) ?? [];
+  waiting.delete(map);
+  for (const resume of interested) nextTurn(resume);
+}
 
 /** How many rows stand in a row from the start of a page. */
 function rowsOf(map: AnyMap, page: number): number {
@@ -80,7 +107,7 @@ export function* loadPage(map: AnyMap, page: number): Waiting<number> {
       throw new Error('Attempt to load a page without dataPagingMode');
     }
     if (map.loadingPages.includes(page)) {
-      yield* wait<void>((resume) => void after(100, () => resume()));
+      yield* pageEnd(map);
       continue;
     }
     if (map.dataPagingMode === PagingModes.keyset && page > 0 && !map.isPageLoaded(page - 1)) {
@@ -99,7 +126,9 @@ export function* loadNextPage(map: AnyMap): Waiting<number> {
   }
   const gap = map.dataPagingPreCount ? map.rows.findIndex((row) => row === undefined) : -1;
   const count = gap < 0 ? map.rows.length : gap;
-  return count % map.dataPageSize ? 0 : yield* loadPage(map, count / map.dataPageSize);
+  return count % map.dataPageSize || count >= map.dataEnd
+    ? 0
+    : yield* loadPage(map, count / map.dataPageSize);
 }
 
 export function* rowAt(map: AnyMap, index: number): Waiting<DataRow | undefined> {

@@ -43,30 +43,36 @@ export function* save(map: AnyMap, { dataStore }: SaveOptions): Waiting<boolean>
   /** The row that is being saved, for whoever hears of an error. */
   const at: { row?: DataRow | undefined } = {};
   try {
-    const { query } = map;
-    if (typeof query !== 'object' || query?.type !== 's' || !query.from?.length || query.received) {
-      throw new Error('Datamap not updatable');
-    }
-    let saved = false;
-    let place = 0;
-    for (;;) {
-      place = nextChange(map, place);
-      if (place < 0) break;
-      const row = (at.row = map.rows[place] as DataRow);
-      if (!saved) yield* hook(map, 'beforeSave');
-      saved = true;
-      yield* saveRow(map, row);
-    }
-    if (saved) {
-      at.row = map.rows.at(-1) as DataRow | undefined;
-      yield* hook(map, 'afterSave');
+    try {
+      yield* saveRows(map, at);
+    } finally {
+      if (dataStore) map.dataStore = own;
     }
     return true;
   } catch (error) {
     map.onError(error, { source: 'save', row: at.row });
     return false;
-  } finally {
-    if (dataStore) map.dataStore = own;
+  }
+}
+
+function* saveRows(map: AnyMap, at: { row?: DataRow | undefined }): Waiting<void> {
+  const { query } = map;
+  if (typeof query !== 'object' || query?.type !== 's' || !query.from?.length || query.received) {
+    throw new Error('Datamap not updatable');
+  }
+  let saved = false;
+  let place = 0;
+  for (;;) {
+    place = nextChange(map, place);
+    if (place < 0) break;
+    const row = (at.row = map.rows[place] as DataRow);
+    if (!saved) yield* hook(map, 'beforeSave');
+    saved = true;
+    yield* saveRow(map, row);
+  }
+  if (saved) {
+    at.row = map.rows.at(-1) as DataRow | undefined;
+    yield* hook(map, 'afterSave');
   }
 }
 

@@ -8,7 +8,7 @@ import { readSettings } from '../host/settings.ts';
 /** The program that `npm start` runs. The app process and the client's files lie beside it. */
 
 const place = path.dirname(fileURLToPath(import.meta.url));
-let ending = false;
+let endingSince = 0;
 
 const starting = start();
 
@@ -20,9 +20,12 @@ async function start(): ReturnType<typeof startHost> {
 }
 
 async function end(): Promise<void> {
-  // Whoever asks twice does not want to wait.
-  if (ending) process.exit(1);
-  ending = true;
+  // Ctrl-C may come twice at once, from the terminal and from npm. Whoever asks again later does not want to wait.
+  if (endingSince) {
+    if (Date.now() - endingSince > 1000) process.exit(1);
+    return;
+  }
+  endingSince = Date.now();
   const host = await starting.catch(() => undefined);
   await host?.stop();
   process.exit(0);
@@ -32,17 +35,19 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 
 try {
   const host = await starting;
+  // One fault must not take everybody's sessions with it.
+  process.on('uncaughtException', (error) => log('ERROR', 'The host failed', { stack: error.stack }));
   if (process.platform !== 'win32') {
     process.on('SIGUSR2', () => {
       log('INFO', 'The app is being updated');
       void host.update();
     });
   }
-  if (!ending) console.log(`The app is ready: ${host.address}`);
+  if (!endingSince) console.log(`The app is ready: ${host.address}`);
 } catch (error) {
   // What the system refuses is for the person who started this to mend; anything else is a fault with its stack.
   const known = error instanceof StartFailure || codeOf(error) !== undefined;
   console.error(known ? textOf(error) : error);
   process.exitCode = 1;
-  if (!ending) process.exit();
+  if (!endingSince) process.exit();
 }

@@ -1,4 +1,3 @@
-import fs from 'node:fs';
 import path from 'node:path';
 import type {
   AppMessage,
@@ -10,13 +9,14 @@ import type {
 import type { RequestInfo } from '../shared/wire/request-info.ts';
 import type { UiEvent } from '../shared/wire/ui-event.ts';
 import type { Database } from './database/database.ts';
-import { codeOf, textOf } from './failure.ts';
+import { textOf } from './failure.ts';
+import { makeFolders } from './folders.ts';
 import { brief, log } from './log.ts';
 import { AppLife } from './process/life.ts';
 import { Parameters } from './process/parameters.ts';
 import { Traces } from './process/traces.ts';
 import { Answers, type Answer } from './sessions/answers.ts';
-import { Sessions, type Client, type HostSession } from './sessions/sessions.ts';
+import { Sessions, withoutClient, type Client, type HostSession } from './sessions/sessions.ts';
 import type { Settings } from './settings.ts';
 import { Connectors } from './sockets/connectors.ts';
 
@@ -258,7 +258,7 @@ export class App {
       const session = this.sessions.get(sid);
       if (!session) return;
       if ('sessionName' in cnt) session.name = cnt.sessionName;
-      else if (cnt.sessionTimeout > 0) session.timeout = cnt.sessionTimeout;
+      else session.timeout = cnt.sessionTimeout || withoutClient;
     },
     ctop: ({ sid, cnt }) => this.sessions.addToken(sid, cnt.ctoken),
     serverSession: ({ cnt }) => this.#serverSession(cnt),
@@ -324,22 +324,3 @@ export class App {
 const gone: Answer = { code: 410, text: 'This session has ended.' };
 
 const report = (what: string) => (error: unknown) => log('WARN', what, { error: textOf(error) });
-
-/** The app reads its shipped files below its own folder, so they appear there as a link. */
-function makeFolders(folder: string, www: string): void {
-  fs.mkdirSync(folder, { recursive: true, mode: 0o700 });
-  for (const kind of ['private/log', 'blobs', 'temp', 'uploaded']) {
-    fs.mkdirSync(path.join(folder, 'files', kind), { recursive: true });
-  }
-  const link = path.join(folder, 'resources');
-  const shipped = path.join(www, 'resources');
-  try {
-    if (fs.readlinkSync(link) === shipped) return;
-    fs.unlinkSync(link);
-  } catch (error) {
-    // A folder of the owner's own stays.
-    if (codeOf(error) === 'EINVAL') return;
-    if (codeOf(error) !== 'ENOENT') throw error;
-  }
-  fs.symlinkSync(shipped, link, 'junction');
-}

@@ -1,9 +1,21 @@
+import http from 'node:http';
 import { describe, expect, test } from 'vitest';
 import { Page, start, useHost, visit, type Ids } from './fixture.ts';
 
 const host = useHost({ SESSIONS_PER_ADDRESS: '40' });
 
 const open = async (): Promise<Ids> => visit(`${host.origin}/club/`);
+
+/** Where a request is sent on to. Browsers set this header themselves, and so does fetch. */
+const sentTo = (address: string, mode: string): Promise<string | undefined> =>
+  new Promise((resolve, reject) => {
+    http
+      .get(host.origin + address, { headers: { 'Sec-Fetch-Mode': mode } }, (response) => {
+        response.resume();
+        resolve(response.headers.location);
+      })
+      .on('error', reject);
+  });
 
 async function started(ids?: Ids, headers?: Record<string, string>) {
   const page = new Page(host.origin, ids ?? (await open()), headers);
@@ -59,6 +71,19 @@ describe('a visit', () => {
     expect(page.rest()).toEqual([]);
     page.close();
   });
+});
+
+test.each([
+  ['a launcher', 'cors', /^\/club\/client\/client\.html\?addsid=&sid=\w{32}&cid=\w{32}$/],
+  ['a browser', 'navigate', /^\/club\/client\/client\.html\?addsid=$/],
+])('%s that asks for the ids in the address', async (_who, mode, address) => {
+  expect(await sentTo('/club/?addsid', mode)).toMatch(address);
+});
+
+test('a link can not lead somebody into a session', async () => {
+  const link = '/club/client/client.html?sid=a&cid=b&x=1';
+  expect(await sentTo(link, 'navigate')).toBe('/club/client/client.html?x=1');
+  expect(await sentTo(link, 'cors')).toBeUndefined();
 });
 
 test('answers reach one client or all of the session', async () => {

@@ -33,6 +33,7 @@ export class EmbeddedServer {
     const { initdb, pg_ctl } = await programs();
     this.#pgCtl = pg_ctl;
     this.#owner = await unprivileged();
+    if (this.#owner.uid !== undefined) await letPass(path.dirname(this.#folder));
     if (!(await exists(path.join(this.#folder, 'PG_VERSION')))) await this.#create(initdb);
     this.#password = (await fs.readFile(this.#passwordFile, 'utf8')).trim();
     await this.#dropStaleProcessFile();
@@ -187,6 +188,12 @@ async function unprivileged(): Promise<SpawnOptions> {
       'PostgreSQL does not run as root: add a user "postgres", or start as another user.',
     );
   return { uid: Number(found[1]), gid: Number(found[2]) };
+}
+
+/** That user has to get through the data folder; what lies in it has its own protection. */
+async function letPass(folder: string): Promise<void> {
+  const { mode } = await fs.stat(folder);
+  if ((mode & 0o011) !== 0o011) await fs.chmod(folder, (mode & 0o777) | 0o011);
 }
 
 const exists = (file: string): Promise<boolean> =>

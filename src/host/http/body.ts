@@ -9,16 +9,7 @@ import type { UploadedFile } from '../../shared/wire/request-info.ts';
 import { secretId } from '../sessions/sessions.ts';
 import type { Settings } from '../settings.ts';
 import { beginsRight, uploadEnding } from './media-types.ts';
-
-/** A request that can't be served as it is, with the answer's status. */
-export class Refusal extends Error {
-  readonly status: number;
-
-  constructor(status: number, message: string) {
-    super(message);
-    this.status = status;
-  }
-}
+import { Refusal } from './visit.ts';
 
 export interface Body {
   body?: unknown;

@@ -43,7 +43,8 @@ interface Token {
   until: number;
 }
 
-const withoutClient = 60_000;
+/** How long a session waits for a client, unless it was told otherwise. */
+export const withoutClient = 60_000;
 const tokenLife = 600_000;
 
 /** 128 random bits, in letters and digits that fit in addresses, cookies and file names. */

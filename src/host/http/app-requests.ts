@@ -1,0 +1,68 @@
+import type { ServerResponse } from 'node:http';
+import type { App } from '../app.ts';
+import type { Answer } from '../sessions/answers.ts';
+import type { Settings } from '../settings.ts';
+import { readCookies } from '../sockets/browser-events.ts';
+import { dropFiles, readBody, type UploadPlace } from './body.ts';
+import { callerOf } from './origins.ts';
+import { describe, Refusal, type Visit } from './visit.ts';
+
+/** Requests that the app itself answers: REST commands, uploads and the web API. */
+export class AppRequests {
+  readonly #app: App;
+  readonly #settings: Settings;
+  readonly #uploads: UploadPlace;
+  /** Answers of the web API name their own addresses. */
+  readonly #place: { protocol: string; host: string };
+
+  constructor(app: App, settings: Settings, publicUrl: URL) {
+    this.#app = app;
+    this.#settings = settings;
+    this.#uploads = { folder: `${app.folder}/files`, url: `${publicUrl.origin}/${app.name}/files` };
+    this.#place = { protocol: publicUrl.protocol.slice(0, -1), host: publicUrl.host };
+  }
+
+  /** The class of a web API address by its last name, as in "Event(id=1)/rides" or "Event__close". */
+  documentClass(name: string): string | undefined {
+    const resource = /^(\w+?)(?=__|\W|$)/.exec(name)?.[1];
+    return this.#settings.webApi.find((known) => known.split('.').at(-1) === resource);
+  }
+
+  /** Lets a session answer: the one that the address names, or a new one for this request alone. */
+  async ask(visit: Visit, documentClass?: string): Promise<void> {
+    const { request, response, query, address } = visit;
+    const caller = callerOf(request.headers, this.#settings);
+    if (caller === 'foreign') throw new Refusal(403, 'This page may not speak to the app.');
+    const sid = documentClass ? undefined : query['sid'];
+    const named = sid ? this.#app.sessions.get(sid) : undefined;
+    if (sid && !named) throw new Refusal(410, 'This session has ended.');
+    const { body, files } = await readBody(request, this.#uploads, this.#settings);
+    const session = named ?? this.#app.sessions.open('request', address);
+    if (!session) {
+      await dropFiles(this.#uploads, files);
+      throw new Refusal(429, 'Too many requests from your address. Try again in a minute.');
+    }
+    const info = {
+      ...describe(visit),
+      ...this.#place,
+      remoteAddress: address,
+      body,
+      files,
+      class: documentClass,
+    };
+    const cookies = caller === 'trusted' ? readCookies(request.headers.cookie) : {};
+    const answer = await this.#app.request(session, info, cookies);
+    // What the app did not accept would stay for good, and for everybody.
+    if (answer.code >= 400) await dropFiles(this.#uploads, files);
+    send(response, answer);
+  }
+}
+
+function send(response: ServerResponse, { code, text, options }: Answer): void {
+  const isText = typeof text === 'string' || text === undefined || text === null;
+  response.statusCode = code;
+  response.setHeader('Content-Type', isText ? 'text/plain; charset=utf-8' : 'application/json');
+  response.setHeader('Cache-Control', 'no-store');
+  for (const [name, value] of Object.entries(options?.headers ?? {})) response.setHeader(name, value);
+  response.end(isText ? (text ?? '') : JSON.stringify(text));
+}

@@ -1,0 +1,92 @@
+import type { ServerResponse } from 'node:http';
+import type { App } from '../app.ts';
+import type { HostSession } from '../sessions/sessions.ts';
+import { describe, redirect, Refusal, type Visit } from './visit.ts';
+
+/** The page that a browser gets. */
+const clientPage = 'client.html';
+
+interface Ids {
+  sid: string;
+  cid: string;
+}
+
+/** The app's address, where visits become sessions. */
+export class Entry {
+  readonly #app: App;
+  readonly #folder: string;
+  readonly #secure: boolean;
+
+  constructor(app: App, publicUrl: URL) {
+    this.#app = app;
+    this.#folder = `/${app.name}/client`;
+    this.#secure = publicUrl.protocol === 'https:';
+  }
+
+  /** Opens a session, or lets a further client into one, and sends the browser to the client page. */
+  enter(visit: Visit): void {
+    const { request, response } = visit;
+    if (request.method === 'HEAD') return redirect(response, this.#page({}));
+    if (request.method !== 'GET') throw new Refusal(405, 'This address is for visitors.');
+    const { sid, ctoken, ...query } = visit.query;
+    const ids = sid && ctoken ? this.#redeem(sid, ctoken) : this.#open({ ...visit, query });
+
+    const { 'sec-fetch-dest': target, 'sec-fetch-mode': mode } = request.headers;
+    const asked = Object.keys(query).find((name) => name.toLowerCase() === 'addsid');
+    // A launcher that runs the app in its own page reads the ids from the address that it was sent to.
+    if (asked && mode !== 'navigate') redirect(response, this.#page({ ...query, ...ids }));
+    else if (ctoken || target === 'iframe' || target === 'frame')
+      this.#handOver(response, this.#page(query), ids);
+    else this.#setCookies(response, this.#page(query), ids);
+  }
+
+  /**
+   * Where a link leads that names a session in the client page's address: the same page without it. Otherwise a
+   * stranger could send somebody into a session of his own, and watch the login there.
+   */
+  withoutIds({ request, url, query }: Visit): string | undefined {
+    const { sid, cid, ...others } = query;
+    const isLink = request.headers['sec-fetch-mode'] === 'navigate' && url.pathname === this.#page({});
+    return isLink && (sid || cid) ? this.#page(others) : undefined;
+  }
+
+  #open(visit: Visit): Ids {
+    const session = this.#app.sessions.open('browser', visit.address, describe(visit));
+    if (session) return idsOf(session);
+    throw new Refusal(429, 'Too many sessions are open from your address. Try again in a minute.');
+  }
+
+  #redeem(sid: string, token: string): Ids {
+    const cid = this.#app.sessions.redeem(sid, token);
+    if (cid) return { sid, cid };
+    throw new Refusal(410, 'This invitation has been used or is too old. Ask for a new one.');
+  }
+
+  #page(query: Record<string, string>): string {
+    const search = new URLSearchParams(query).toString();
+    return `${this.#folder}/${clientPage}${search && `?${search}`}`;
+  }
+
+  /** The page moves both ids to its own storage and deletes the cookies, which works only with this very path. */
+  #setCookies(response: ServerResponse, page: string, ids: Ids): void {
+    const attributes = `Path=${this.#folder}; SameSite=Lax${this.#secure ? '; Secure' : ''}`;
+    response.setHeader(
+      'Set-Cookie',
+      Object.entries(ids).map(([name, id]) => `${name}=${id}; ${attributes}`),
+    );
+    redirect(response, page);
+  }
+
+  /**
+   * Puts the ids where the page would move them: frames of other sites get no cookies, and a tab that was in another
+   * session before would go on with that one.
+   */
+  #handOver(response: ServerResponse, page: string, ids: Ids): void {
+    const write = Object.entries(ids).map(([name, id]) => `sessionStorage.setItem('${name}', '${id}');`);
+    const target = JSON.stringify(page).replaceAll('<', '\\u003c');
+    response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' });
+    response.end(`<!doctype html><script>${write.join('')} location.replace(${target});</script>`);
+  }
+}
+
+const idsOf = ({ sid, owner }: HostSession): Ids => ({ sid, cid: owner });

@@ -1,0 +1,90 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+
+function openField(definition: object): void {
+  const server = new FakeServer();
+  server.open({ id: 'a', class: 'Input', ...definition }, { id: 'after', class: 'Input' });
+  nodeOf('a').focus();
+  Object.assign(globalThis, { screenServer: server });
+}
+
+describeInChromium('fields', () => {
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => {
+    browser = await launchChromium();
+    page = await browser.newPage();
+    // A place with an address, for uploads.
+    await page.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
+    await page.goto('http://app.test/club/');
+    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
+    await page.addScriptTag({ content: String(openField) });
+  });
+  afterAll(() => browser.close());
+
+  const open = (definition: object): Promise<void> => page.evaluate((given) => openField(given), definition);
+  const value = (): Promise<string> => page.evaluate(() => nodeOf<HTMLInputElement>('a').value);
+  const values = (): Promise<unknown[]> =>
+    page.evaluate(() =>
+      screenServer.events().flatMap(({ content }) => {
+        const { name, value } = (content ?? {}) as { name?: string; value?: unknown };
+        return name === 'value' ? [value] : [];
+      }),
+    );
+
+  test('a number field takes only numbers, and reports none that is not complete', async () => {
+    await open({ type: 'number', step: 0.01, max: 50, events: ['onInput'] });
+    await values();
+    await page.keyboard.type('1-.234');
+    expect([await value(), await values()]).toEqual(['1.23', [1, 1.2, 1.23, 1.23]]);
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.type('99');
+    expect(await value()).toBe('50');
+  });
+
+  test('the caret stays before the same characters', async () => {
+    await open({ type: 'number', step: 0.01, value: 1.23 });
+    for (const key of ['ArrowLeft', 'ArrowLeft', '9', '8']) await page.keyboard.press(key);
+    expect(await value()).toBe('1.89');
+  });
+
+  test('a text area is as high as its text, and the page does not jump', async () => {
+    const style = { height: 'auto', padding: '5px', border: '1px solid', lineHeight: '20px' };
+    await open({ type: 'textarea', rows: 1, style });
+    const height = (): Promise<number> => page.evaluate(() => nodeOf('a').offsetHeight);
+    await page.waitForFunction(() => nodeOf('a').style.height !== 'auto');
+    const heights = [await height()];
+    await page.keyboard.type('a\nb\nc');
+    heights.push(await height());
+    for (let i = 0; i < 4; i++) await page.keyboard.press('Backspace');
+    heights.push(await height());
+    const update = (cnt: object): Promise<void> =>
+      page.evaluate((given) => screenServer.send({ obj: 'a', id: 'updateElement', cnt: given }), cnt);
+    await update({ visible: false });
+    await update({ value: 'a\nb' });
+    await update({ visible: true });
+    heights.push(await height());
+    await update({ style: { height: '50px' } });
+    await page.keyboard.type('\n\n\n\n');
+    heights.push(await height());
+    expect(heights).toEqual([32, 72, 32, 52, 50]);
+  });
+
+  test('chosen files go to the running app', async () => {
+    await open({ type: 'file', multiple: true, events: ['onUpload'] });
+    const [request] = await Promise.all([
+      page.waitForRequest('**/*'),
+      page.setInputFiles(
+        '#a',
+        ['one', 'two'].map((name) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) })),
+      ),
+    ]);
+    expect(request.url()).toContain('&msgType=input-upload&objId=a');
+    expect(request.postData()!.match(/name="file"; filename="\w+"/g)).toEqual([
+      'name="file"; filename="one"',
+      'name="file"; filename="two"',
+    ]);
+  });
+});

@@ -1,0 +1,264 @@
+import type { Input as Properties } from '../../../shared/widgets/base/input.ts';
+import type { RowDataUpdate, RowReset, RowValues } from '../../../shared/wire/row-data.ts';
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import type { AutomationOptions } from '../../runtime/element/properties.ts';
+import { Client, publish } from '../../runtime/namespace.ts';
+import { consume, type PropertyTable } from '../../ui/consume.ts';
+import { takeEvent } from '../../ui/events.ts';
+import { changeOf, eventOf } from '../../ui/report.ts';
+import { autoGrow, type Growing } from './auto-grow.ts';
+import { repairNumber } from './number-repair.ts';
+import { readShown, writeShown } from './shown-text.ts';
+import { upload } from './upload.ts';
+
+const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
+  list(field, given, set) {
+    if (!(field.domObj instanceof HTMLSelectElement)) return;
+    const list = typeof given === 'string' ? (JSON.parse(given) as Properties['list']) : given;
+    field.domObj.replaceChildren();
+    for (const { v, n } of list) field.addOption(v, n);
+    keepValue(field, set);
+  },
+  data(field, update, set) {
+    if ('columns' in update) field.initInput({ data: update });
+    else if (!('pos' in update)) field.addOption(update.data[0], update.data[1]);
+    else if ('data' in update) field.updateOption(update);
+    else field.removeOptionAtPos(update.pos);
+    keepValue(field, set);
+  },
+  cmdKey(field, key) {
+    field.cmdKey = key.toUpperCase();
+  },
+  style(field, style, set) {
+    set['style'] = style;
+    if (typeof style !== 'object' || !style || !('height' in style)) return;
+    const grows = style['height'] === 'auto' && field.domObj instanceof HTMLTextAreaElement;
+    if (grows) field.growing ??= autoGrow(field);
+    else {
+      field.growing?.stop();
+      field.growing = undefined;
+    }
+  },
+  type(field, type, set) {
+    if (field.getDOMObjectType(type) !== field.domObj.localName) {
+      replaceField(field, type);
+      keepValue(field, set);
+    }
+    if (field.domObj instanceof HTMLInputElement) set['type'] = type;
+  },
+  // Written back, it is the last to be applied: what the field accepts depends on its type and limits.
+  value(field, value, set) {
+    field.value = value;
+    if (field.domObj instanceof HTMLParagraphElement) set['innerText'] = value ?? '';
+    else if ((set['type'] ?? (field.domObj as HTMLInputElement).type) !== 'file') set['value'] = value ?? '';
+  },
+  radioGroup({ domObj }, group) {
+    domObj.setAttribute('name', group);
+  },
+  dontHoldCaret({ domObj }, on) {
+    domObj.setAttribute('dontholdcaret', String(on));
+  },
+};
+
+/** Sets the value once more: it may be among the options now. */
+function keepValue({ value }: Input, set: PropertySet): void {
+  if ('value' in set || value === undefined || value === null || value === '') return;
+  set['value'] = value;
+  delete set['clid']; // or the value would count as this client's own report
+}
+
+/** The new type needs another kind of page node, which takes over what the old one had. */
+function replaceField(field: Input, type: string): void {
+  const { domObj: old } = field;
+  const node = document.createElement(field.getDOMObjectType(type));
+  for (const { name, value } of old.attributes) if (name !== 'type') node.setAttribute(name, value);
+  for (const name of field.handlers ?? []) Reflect.set(node, name, Reflect.get(old, name));
+  old.replaceWith(node);
+  field.domObj = node;
+  forgetPlaceholder(node);
+  if (field.remembered) field.updateElement({ ...field.remembered });
+}
+
+/** The server shows a password as a row of these; whoever goes to the field wants to type another. */
+const placeholder = /^§+$/;
+
+function forgetPlaceholder(node: HTMLElement): void {
+  node.addEventListener('focus', () => {
+    const field = node as HTMLInputElement;
+    if (field.type === 'password' && placeholder.test(field.value)) field.value = '';
+  });
+}
+
+/** The page ignores "readonly" on these. */
+const alwaysEditable =
+  'select, [type="checkbox"], [type="radio"], [type="range"], [type="color"], [type="file"]';
+
+/** A guest who may only watch edits no field, whatever else is said of it. */
+function lock(node: HTMLElement): void {
+  node.setAttribute('readonly', '');
+  if (node.matches(alwaysEditable)) (node as HTMLInputElement).disabled = true;
+}
+
+/** One field: an input of any type, a text area, a select, or a text that only shows. */
+export class Input extends Element {
+  /** As the server side or the user last set it: options that come later are looked through for it. */
+  declare value?: Properties['value'] | undefined;
+  declare growing?: Growing | undefined;
+  /** In the view editor only: all properties so far, for a page node that takes the place of this one. */
+  declare remembered?: PropertySet;
+  /** What is set on the page node, as "onclick". */
+  declare handlers?: string[];
+  declare sendOnChange?: boolean;
+  declare sendOnInput?: boolean;
+
+  override build(definition: WidgetDefinition): void {
+    const type = definition['type'] as string | undefined;
+    this.create(document.createElement(this.getDOMObjectType(type)), definition);
+    if (Client.mainFrame.isEditing()) {
+      this.domObj.addEventListener('click', (event) => event.preventDefault());
+    }
+  }
+
+  getDOMObjectType(type?: string): 'p' | 'textarea' | 'select' | 'input' {
+    if (type === 'static') return 'p';
+    return type === 'textarea' || type === 'select' ? type : 'input';
+  }
+
+  override updateElement(set: PropertySet): void {
+    this.purgeMyProp(set);
+    if (Client.mainFrame.isEditing()) this.remembered = { ...this.remembered, ...set };
+    consume(this, set, properties);
+    super.updateElement(set);
+    if ('value' in set) this.growing?.fit();
+    if (Client.clientRole === 'ro') lock(this.domObj);
+  }
+
+  // ---- Options of a select ----
+
+  initInput({ data }: { data: RowReset }): void {
+    this.domObj.replaceChildren();
+    for (const [value, name] of data.data) this.addOption(value, name);
+  }
+  addOption(value: unknown, name: unknown): void {
+    const option = document.createElement('option');
+    fillOption(option, [value, name]);
+    this.domObj.append(option);
+  }
+  updateOption({ pos, data }: { pos: number; data: RowValues }): void {
+    fillOption(this.optionAt(pos), data);
+  }
+  removeOptionAtPos(pos: number): void {
+    this.optionAt(pos).remove();
+  }
+  private optionAt(pos: number): HTMLOptionElement {
+    const option = this.domObj.children[pos];
+    if (!option) throw new Error(`The select has no option ${pos}`);
+    return option as HTMLOptionElement;
+  }
+
+  // ---- What the user does ----
+
+  override attachEvents(names?: string[]): void {
+    if (!names) return;
+    const { domObj } = this;
+    if ((domObj as HTMLInputElement).type === 'file' && takeEvent(names, 'onUpload')) {
+      domObj.addEventListener('change', () => {
+        const { files } = domObj as HTMLInputElement;
+        if (files?.length) void upload(this.id, files);
+      });
+    }
+    this.sendOnChange = takeEvent(names, 'onChange');
+    this.sendOnInput = takeEvent(names, 'onInput');
+    this.handlers = ['onchange', 'oninput', ...names.map((name) => name.toLowerCase())];
+    super.attachEvents(names);
+    forgetPlaceholder(domObj);
+    domObj.onchange = (event) => this.onFieldChange(event);
+    domObj.oninput = (event) => this.onFieldInput(event);
+  }
+
+  /** The user has done with the field. */
+  onFieldChange(event?: Event): void {
+    if (this.sendOnInput && !this.sendOnChange) return; // told as it was typed
+    this.validate();
+    this.checkError(true);
+    this.commit(event);
+  }
+
+  /** The user is typing. */
+  onFieldInput(event?: Event): void {
+    if (!this.validate()) return;
+    this.checkError();
+    if (this.sendOnInput) this.reportValue('onInput', event);
+  }
+
+  /** Tells the server side the value, and that it has changed. */
+  commit(event?: Event): void {
+    this.reportValue(this.sendOnChange ? 'onChange' : undefined, event);
+  }
+
+  private reportValue(id: string | undefined, event?: Event): void {
+    const events = this.changeValueEvent();
+    if (id) events.push(eventOf(this, id, this.saveEvent(event)));
+    Client.mainFrame.sendEvents(events);
+  }
+
+  /** The error goes before the value: a row that is bound to the field takes both when the value arrives. */
+  changeValueEvent(): UiEvent[] {
+    const field = this.domObj as HTMLInputElement;
+    const error = changeOf(this, 'errorText', field.validationMessage ?? '');
+    if (field.type === 'checkbox') return [error, changeOf(this, 'checked', field.checked)];
+    this.value = field.type === 'number' ? field.valueAsNumber : field.value;
+    return [error, changeOf(this, 'value', this.value)];
+  }
+
+  /** Makes a number of what is typed into a number field; false while it may still become one. */
+  validate(): boolean {
+    const field = this.domObj as HTMLInputElement;
+    if (field.type !== 'number' || !field.validationMessage) return true;
+    const { text, after } = readShown(field);
+    const repaired = repairNumber(text, field);
+    if (repaired === undefined) return false;
+    if (repaired !== text) writeShown(field, { text: repaired, after });
+    return true;
+  }
+
+  /** The page must not take an earlier error for one of the present value. */
+  override checkError(final?: boolean): void {
+    (this.domObj as HTMLInputElement).setCustomValidity?.('');
+    super.checkError(final);
+  }
+  override setError(message = '', fromServer?: boolean): void {
+    super.setError(message, fromServer);
+    (this.domObj as HTMLInputElement).setCustomValidity?.(message);
+  }
+
+  /** Enters a text letter by letter, as a user would. */
+  override setProperty(options: AutomationOptions): void {
+    const { propName, propValue } = options;
+    if (propName !== 'value' && propName !== 'checked') {
+      super.setProperty(options);
+      return;
+    }
+    const text = propName === 'value' && typeof propValue === 'string' ? propValue : '';
+    for (let length = 1; length <= text.length; length++) {
+      super.setProperty({ ...options, propValue: text.slice(0, length), events: ['input'] });
+    }
+    super.setProperty({ ...options, events: ['change'] });
+  }
+
+  override visibilityChanged(visible: boolean): void {
+    if (visible) this.growing?.fit();
+    super.visibilityChanged(visible);
+  }
+  override onResize(event?: Event): void {
+    this.growing?.fit();
+    super.onResize(event);
+  }
+}
+publish({ Input });
+
+function fillOption(option: HTMLOptionElement, [value, name]: RowValues): void {
+  option.value = String(value ?? '');
+  option.textContent = String(name ?? '');
+}

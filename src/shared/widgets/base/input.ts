@@ -1,0 +1,26 @@
+import type { ValueListEntry } from '../../value-list.ts';
+import type { Common } from '../common.ts';
+
+/** A field for one value. */
+export interface Input extends Common {
+  /** "textarea", "select", "static" for a text that nobody edits, or a type of the page's own input fields. */
+  type: string;
+  /** A text; once edited, a number field holds a number, or null while it is empty. */
+  value: string | number | null;
+  checked: boolean;
+  placeholder: string;
+  disabled: boolean;
+  readOnly: boolean;
+  maxLength: number;
+  min: string | number;
+  max: string | number;
+  step: string | number;
+  /** The choices of a select. */
+  list: ValueListEntry[];
+  /** Radio buttons with the same text exclude each other. */
+  radioGroup: string;
+  /** The key that brings the focus here, as "CTRL-S". */
+  cmdKey: string;
+  /** Phones may move the caret of this field as they like. */
+  dontHoldCaret: boolean;
+}

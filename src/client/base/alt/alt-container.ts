@@ -6,6 +6,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { eventOf, report } from '../../ui/report.ts';
 import { Container } from '../container/container.ts';
 import { playChange } from './page-change.ts';
+import { followSwipes } from './page-swipe.ts';
 import { hidePage, showPage, singleWidget } from './pages.ts';
 
 /** A container that shows one of its children, its pages, at a time. */
@@ -101,6 +102,10 @@ export class AltContainer extends Container {
 
   // ---- Animations ----
 
+  override attachAnimations(definitions: (TriggeredAnimation | string)[]): void {
+    super.attachAnimations(definitions);
+    followSwipes(this);
+  }
   override addChangeTrigger(animation: TriggeredAnimation): void {
     this.changePageAnimation ??= animation;
   }

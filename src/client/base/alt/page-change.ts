@@ -1,6 +1,5 @@
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
 import type { Element } from '../../runtime/element/element.ts';
-import { Client } from '../../runtime/namespace.ts';
 import type { AltContainer } from './alt-container.ts';
 import { clip, layOver, lend } from './layers.ts';
 import { changeType, pageStep } from './page-animation.ts';
@@ -21,7 +20,7 @@ export function playChange(container: AltContainer, oldPage: number, animation: 
 
   const turns = type === 'flip' || type === 'vflip'; // a clipped node is flat
   if (turns) domObj.classList.add('altcontainer-flip-container');
-  const unclip = turns ? undefined : clip(parent);
+  const unclip = turns ? () => {} : clip(parent);
   const traces = roots.map((root) => lend(root, { transform: '', opacity: '', filter: '' }));
   const layer = layOver(entering, leaving);
 
@@ -39,8 +38,8 @@ export function playChange(container: AltContainer, oldPage: number, animation: 
   const end = (): void => {
     container.endChange = undefined;
     hideWidget(leaving, true);
-    if (Client.eleMap[entering.id] === (entering as unknown)) showWidget(entering);
-    for (const release of [layer.release, ...traces, unclip]) release?.();
+    showWidget(entering);
+    for (const release of [layer.release, ...traces, unclip]) release();
     for (const root of roots) root.classList.remove('altcontainer-parallax-page');
     domObj.classList.remove('altcontainer-flip-container');
     container.onEndAnimation(0, true, false, container.changePageAnimation?.id);

@@ -1,5 +1,6 @@
 import type { Element, Parent } from '../../runtime/element/element.ts';
 import { hide } from '../../runtime/element/visibility.ts';
+import { Client } from '../../runtime/namespace.ts';
 import { widgetsOf } from '../container/layout.ts';
 
 /** Showing and hiding pages. A page is a widget, or a subview that stands for its widgets. */
@@ -14,6 +15,7 @@ export function singleWidget(page: Parent | undefined): Element | undefined {
 }
 
 export function showWidget(widget: Element): void {
+  if (Client.eleMap[widget.id] !== (widget as unknown)) return; // it has closed while it came
   waiting.delete(widget);
   widget.updateElement({ visible: true });
 }

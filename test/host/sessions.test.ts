@@ -7,10 +7,10 @@ const host = useHost({ SESSIONS_PER_ADDRESS: '40' });
 const open = async (): Promise<Ids> => visit(`${host.origin}/club/`);
 
 /** Where a request is sent on to. Browsers set this header themselves, and so does fetch. */
-const sentTo = (address: string, mode: string): Promise<string | undefined> =>
+const sentTo = (address: string, target: string): Promise<string | undefined> =>
   new Promise((resolve, reject) => {
     http
-      .get(host.origin + address, { headers: { 'Sec-Fetch-Mode': mode } }, (response) => {
+      .get(host.origin + address, { headers: { 'Sec-Fetch-Dest': target } }, (response) => {
         response.resume();
         resolve(response.headers.location);
       })
@@ -74,16 +74,16 @@ describe('a visit', () => {
 });
 
 test.each([
-  ['a launcher', 'cors', /^\/club\/client\/client\.html\?addsid=&sid=\w{32}&cid=\w{32}$/],
-  ['a browser', 'navigate', /^\/club\/client\/client\.html\?addsid=$/],
-])('%s that asks for the ids in the address', async (_who, mode, address) => {
-  expect(await sentTo('/club/?addsid', mode)).toMatch(address);
+  ['a launcher', 'empty', /^\/club\/client\/client\.html\?addsid=&sid=\w{32}&cid=\w{32}$/],
+  ['a browser', 'document', /^\/club\/client\/client\.html\?addsid=$/],
+])('%s that asks for the ids in the address', async (_who, target, address) => {
+  expect(await sentTo('/club/?addsid', target)).toMatch(address);
 });
 
 test('a link can not lead somebody into a session', async () => {
   const link = '/club/client/client.html?sid=a&cid=b&x=1';
-  expect(await sentTo(link, 'navigate')).toBe('/club/client/client.html?x=1');
-  expect(await sentTo(link, 'cors')).toBeUndefined();
+  expect(await sentTo(link, 'document')).toBe('/club/client/client.html?x=1');
+  expect(await sentTo(link, 'iframe')).toBeUndefined();
 });
 
 test('answers reach one client or all of the session', async () => {

@@ -9,7 +9,7 @@ import { startHost } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
 import { fakeApp, Page, start, useHost, visit } from './fixture.ts';
 
-const host = useHost({ EVENTS_PER_SECOND: '50', MESSAGE_MB: '1' }, { sweep: 20, watch: 200 });
+const host = useHost({ EVENTS_PER_SECOND: '50', MESSAGE_MB: '1' }, { sweep: 20, watch: 500 });
 
 async function started() {
   const ids = await visit(`${host.origin}/club/`);

@@ -1,4 +1,4 @@
-import type { ServerResponse } from 'node:http';
+import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
 import type { App } from '../app.ts';
 import type { HostSession } from '../sessions/sessions.ts';
 import { describe, redirect, Refusal, type Visit } from './visit.ts';
@@ -31,12 +31,8 @@ export class Entry {
     const { sid, ctoken, ...query } = visit.query;
     const ids = sid && ctoken ? this.#redeem(sid, ctoken) : this.#open({ ...visit, query });
 
-    const { 'sec-fetch-dest': target, 'sec-fetch-mode': mode } = request.headers;
-    const asked = Object.keys(query).find((name) => name.toLowerCase() === 'addsid');
-    // A launcher that runs the app in its own page reads the ids from the address that it was sent to.
-    if (asked && mode !== 'navigate') redirect(response, this.#page({ ...query, ...ids }));
-    else if (ctoken || target === 'iframe' || target === 'frame')
-      this.#handOver(response, this.#page(query), ids);
+    if (readsAddress(request.headers, query)) redirect(response, this.#page({ ...query, ...ids }));
+    else if (ctoken) this.#handOver(response, this.#page(query), ids);
     else this.#setCookies(response, this.#page(query), ids);
   }
 
@@ -46,7 +42,7 @@ export class Entry {
    */
   withoutIds({ request, url, query }: Visit): string | undefined {
     const { sid, cid, ...others } = query;
-    const isLink = request.headers['sec-fetch-mode'] === 'navigate' && url.pathname === this.#page({});
+    const isLink = request.headers['sec-fetch-dest'] === 'document' && url.pathname === this.#page({});
     return isLink && (sid || cid) ? this.#page(others) : undefined;
   }
 
@@ -77,16 +73,23 @@ export class Entry {
     redirect(response, page);
   }
 
-  /**
-   * Puts the ids where the page would move them: frames of other sites get no cookies, and a tab that was in another
-   * session before would go on with that one.
-   */
+  /** Puts the ids where the page would move them: a tab that was in another session would go on with that one. */
   #handOver(response: ServerResponse, page: string, ids: Ids): void {
     const write = Object.entries(ids).map(([name, id]) => `sessionStorage.setItem('${name}', '${id}');`);
     const target = JSON.stringify(page).replaceAll('<', '\\u003c');
     response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' });
     response.end(`<!doctype html><script>${write.join('')} location.replace(${target});</script>`);
   }
+}
+
+/**
+ * Frames of other sites may have no cookies. A launcher that runs the app in its own page asks with "addsid", and reads
+ * the ids from the address that it was sent to.
+ */
+function readsAddress(headers: IncomingHttpHeaders, query: Record<string, string>): boolean {
+  const target = headers['sec-fetch-dest'] as string | undefined;
+  if (target === 'iframe' || target === 'frame') return true;
+  return target !== 'document' && Object.keys(query).some((name) => name.toLowerCase() === 'addsid');
 }
 
 const idsOf = ({ sid, owner }: HostSession): Ids => ({ sid, cid: owner });

@@ -41,6 +41,7 @@ async function pages() {
   await write(out('www', 'client.js'), client.text);
   await objects(client.packed);
   await plugins(client.packed);
+  await tools(client.packed);
   const server = await pageScript(['entries/app-page'], { given: client.packed, minify, names: false });
   await write(out('www', 'appserver.js'), server.text);
   await classFiles(server.packed);
@@ -99,6 +100,13 @@ async function plugins(given) {
     const place = out('www', 'objects', 'base', 'shellEmulator', 'plugins', subfolders[key] ?? '');
     await write(path.join(place, `${key}.js`), script.text);
   }
+}
+
+/** Pages for whoever works on apps or widgets. */
+async function tools(given) {
+  const widgets = await pageScript(['tools/widgets/page'], { given, minify });
+  await write(out('www', 'widgets.js'), widgets.text);
+  await cp('src/tools/widgets/widgets.html', out('www', 'widgets.html'));
 }
 
 /**

@@ -8,6 +8,8 @@ export const Ion: { platform: Platform } = (Client['Ion'] ??= { platform: 'md' }
 
 export function setPlatform(platform: Platform): void {
   Ion.platform = platform;
-  const look = platform === 'ios' ? 'platform-ios' : 'platform-android';
-  document.getElementById('app-ui')?.classList.add(look);
+  const container = document.getElementById('app-ui');
+  container?.classList.add(platform === 'ios' ? 'platform-ios' : 'platform-android');
+  // The phone's system may have added the other class; style sheets tell the looks by this.
+  container?.setAttribute('data-look', platform);
 }

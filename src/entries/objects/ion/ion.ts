@@ -1,3 +1,4 @@
-import '../../../client/ion/install.ts';
+import { install } from '../../../client/ion/install.ts';
 
 /** The mobile widget family. */
+install();

@@ -1,0 +1,35 @@
+import type { MainFrame } from '../../runtime/frame/main-frame.ts';
+
+/**
+ * The one road of every "back": the phone's key, the browser's button and a page's own button all end in the history's
+ * event. The frame hears it first, through a listener of its own, and tells the server side. Then the family asks who
+ * takes it, in a fixed order; listeners on the window would run in the order in which they were registered, whatever lies
+ * on top.
+ */
+
+/** True when the "back" is taken and nobody else may have it. */
+export type BackHandler = (event: Event) => boolean;
+
+/** Who is asked first. */
+const stages = ['popups', 'navigation'] as const;
+export type BackStage = (typeof stages)[number];
+
+const handlers: Record<BackStage, BackHandler[]> = { popups: [], navigation: [] };
+
+/** Adds a handler; of one stage the latest is asked first. The result takes it away. */
+export function handleBack(stage: BackStage, handler: BackHandler): () => void {
+  handlers[stage].unshift(handler);
+  return () => {
+    handlers[stage] = handlers[stage].filter((known) => known !== handler);
+  };
+}
+
+/** Lets the handlers take a "back" that the history has announced, or one that stands in for it. */
+export function goBack(event: Event): void {
+  stages.some((stage) => handlers[stage].some((handler) => handler(event)));
+}
+
+/** Listens for as long as the app runs. */
+export function listenForBack({ life }: MainFrame): void {
+  window.addEventListener('popstate', goBack, { signal: life.signal });
+}

@@ -1,0 +1,43 @@
+import { TouchGuard } from '../ui/pointer.ts';
+
+/** Lets widgets follow a mouse or a finger with one set of operations. */
+
+/** Looked up when the event comes, so a widget may have some of them only. */
+export interface PointerHooks<O = unknown> {
+  pointerStart?(event: Event, options: O): void;
+  pointerMove?(event: Event, options: O): void;
+  pointerEnd?(event: Event, options: O): void;
+  pointerOut?(event: Event, options: O): void;
+}
+
+const routes = [
+  ['ps', 'pointerStart', 'mousedown', 'touchstart'],
+  ['pm', 'pointerMove', 'mousemove', 'touchmove'],
+  ['pe', 'pointerEnd', 'mouseup', 'touchend'],
+  ['po', 'pointerOut', 'mouseout', 'touchcancel'],
+] as const;
+
+/**
+ * @param capture the widget sees the events before the nodes inside
+ * @param active codes of the events whose default the widget may prevent, such as "pm pe" for moves and ends
+ */
+export function registerPointerEvents<O>(
+  node: HTMLElement,
+  options: O,
+  widget: PointerHooks<O>,
+  capture = false,
+  active = '',
+): void {
+  const guard = new TouchGuard();
+  for (const [code, hook, ...types] of routes) {
+    for (const type of types) {
+      node.addEventListener(
+        type,
+        (event) => {
+          if (guard.isOwn(event)) widget[hook]?.(event, options);
+        },
+        { capture, passive: !active.includes(code) },
+      );
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
+import type { Question } from '../../runtime/frame/commands.ts';
+import type { MainFrame } from '../../runtime/frame/main-frame.ts';
+import { createActionSheet } from './action-sheet.ts';
+import { createAlert } from './alert.ts';
+import { openLayers } from './layer.ts';
+import { setLoading } from './loading.ts';
+import { createMenu } from './menu.ts';
+import { createToast } from './toast.ts';
+
+/** The popups that the server side asks of the frame, as the family draws them. Each is answered once, by its cbId. */
+
+const questionButtons = ['Cancel', 'Ok'];
+
+export function replacePopups(frame: MainFrame): void {
+  const answer = (cbId?: string, res?: unknown): void => frame.answer(cbId, res);
+  Object.assign(frame, {
+    popup({ options, cbId }: { options?: PopupOptions; cbId?: string } = {}) {
+      const reply = (res?: unknown): void => answer(cbId, res);
+      switch (options?.type) {
+        case 'alert':
+          return createAlert({ ...options, cbId }, (button, values) =>
+            reply(values ? { ...values, button } : button),
+          );
+        case 'actionsheet':
+          return createActionSheet({ ...options, cbId }, reply);
+        case 'loading':
+          return setLoading({ ...options, cbId }, reply);
+        case 'toast':
+          return createToast({ ...options, cbId }, reply);
+        case 'menu':
+          return createMenu({ ...options, cbId }, reply);
+        default:
+          if (cbId) reply();
+      }
+    },
+    alert(message: string) {
+      createAlert({ title: 'alert', message, buttons: ['Ok'] }, () => answer());
+    },
+    confirm({ txt, cbId }: Question) {
+      const options = { title: 'confirm', message: txt, buttons: questionButtons, cbId };
+      createAlert(options, (button) => answer(cbId, button === 1));
+    },
+    prompt({ txt, def, cbId }: Question) {
+      const inputs = [{ id: 'prompt', type: 'text', value: def, focus: true }];
+      const options = { title: 'prompt', message: txt, buttons: questionButtons, inputs, cbId };
+      createAlert(options, (button, values) => answer(cbId, button === 1 ? values!['prompt'] : ''));
+    },
+    closePopup,
+  });
+}
+
+/** Closes the popups of that callback, or all that close by a press outside, as such a press does. */
+export function closePopup(cbId?: string): void {
+  for (const layer of openLayers()) if (!cbId || layer.backdrop.cbId === cbId) layer.pressOutside?.();
+}
+
+const blocking = new Set(['ION-ALERT', 'ION-ACTION-SHEET', 'ION-LOADING']);
+
+/** True while a popup blocks the screen; menus don't count. */
+export const hasPopup = (): boolean => openLayers().some(({ root }) => blocking.has(root.tagName));

@@ -1,0 +1,58 @@
+import { Client } from '../../runtime/namespace.ts';
+import { Ion } from '../platform.ts';
+import { bulkCSSUpdateExtra, bulkCSSUpdateIOS } from './rules-ios.ts';
+import { colorMap, recolor } from './shades.ts';
+
+/** Puts the colours of the app's theme in place of the kit's. */
+
+/** How the addresses of the kit's sheets go on. */
+const kit = '/kit-';
+
+let isDone = false;
+
+/** Does its work once in the life of the page: every new page asks for it, and the theme may come late. */
+export function updateCssRules(): void {
+  if (isDone) return;
+  const { theme } = Client.mainFrame;
+  const map = colorMap(theme);
+  if (!map.size) return;
+  isDone = true;
+  const inTheme = recolor(map);
+  const mayRewrite = theme['simulateBulkCSSUpdate'] !== 'true';
+  const hasKit =
+    mayRewrite && [...document.styleSheets].filter((sheet) => rewrite(sheet, inTheme)).some(isKit);
+  if (!hasKit && Ion.platform === 'ios') addRules(inTheme);
+}
+
+const isKit = ({ href }: CSSStyleSheet): boolean => Boolean(href?.includes(kit));
+
+/** False for a sheet that the page may not read. */
+function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolean {
+  let rules: CSSRuleList;
+  try {
+    rules = sheet.cssRules;
+  } catch {
+    return false; // it comes from another place, or from a file
+  }
+  for (const rule of rules) {
+    const { style } = rule as CSSStyleRule;
+    if (!style) continue;
+    const css = inTheme(style.cssText);
+    if (css !== style.cssText) style.cssText = css;
+  }
+  return true;
+}
+
+/** Writes the colours into a sheet of its own, before the app's. */
+function addRules(inTheme: (css: string) => string): void {
+  const changed = bulkCSSUpdateIOS().flatMap((rule) => {
+    const css = inTheme(rule);
+    return css === rule ? [] : [css];
+  });
+  const sheet = document.createElement('style');
+  sheet.textContent = [...changed, ...bulkCSSUpdateExtra()].map((rule) => `${rule}\n`).join('');
+  const own = [...document.head.querySelectorAll('style')].at(-1);
+  if (own) own.before(sheet);
+  else document.head.append(sheet);
+  console.warn(`CSS bulk updated - ${changed.length} rules`);
+}

@@ -1,0 +1,9 @@
+import type { ElementConfig } from '../../shared/wire/element-config.ts';
+import type { UiCommand } from '../../shared/wire/ui-command.ts';
+
+/** A screen with some widgets to look at. */
+export interface Example {
+  elements: ElementConfig[];
+  /** What the server side would send after a click on the element with that id. */
+  answers?: Record<string, UiCommand[]>;
+}

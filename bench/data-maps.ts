@@ -9,7 +9,7 @@ import type { DataType } from '../src/server/core/locale/datatypes.ts';
 import { endPools } from '../src/server/database/drivers/postgres/client.ts';
 import { Postgres } from '../src/server/database/drivers/postgres/postgres.ts';
 import type { DataMap } from '../src/server/datamap/datamap.ts';
-import '../src/server/datamap/datamap.ts';
+import '../src/server/datamap/register.ts';
 import type { Figure } from './server-core.ts';
 
 const count = 10_000;

@@ -2,7 +2,7 @@ import { setHost } from '../server/core/host.ts';
 import { startServerApp } from '../server/core/process/start.ts';
 import '../server/database/drivers/postgres/postgres.ts';
 import '../server/database/drivers/postgres/schema.ts';
-import '../server/datamap/datamap.ts';
+import '../server/datamap/register.ts';
 import { keepFilesOnDisk } from '../server/fs/node/process.ts';
 import type { ToApp } from '../shared/wire/parent-message.ts';
 import '../app/register.ts';

@@ -4,7 +4,7 @@ import { addChild } from '../core/ui/element/build.ts';
 import type { Parent } from '../core/ui/element/tree.ts';
 import type { View } from '../core/ui/view.ts';
 import type { ColumnDefinition } from './columns.ts';
-import type { DataMap } from './datamap.ts';
+import type { DataMap, MapQuery } from './datamap.ts';
 import { LikeTypes } from './qbe.ts';
 
 /** Fills a new data map. Without a view it belongs to code, and shows its rows nowhere. */
@@ -59,15 +59,17 @@ export function buildMap(
 
 /** Definitions are shared by all sessions, so what they hold is copied. */
 function define(map: DataMap<any>, definition: PlainDefinition): void {
-  const { class: _, id, children, ...properties } = definition;
+  const { class: _, id, children, query, ...properties } = definition;
   for (const [name, value] of Object.entries(properties)) {
     if (name.startsWith('_')) continue;
     if (name === 'p') map.addSchema({ p: value as ColumnDefinition[] });
     else (map as Record<string, any>)[name] = cloneObject(value);
   }
   map.pid = id;
-  if (!map.app) return;
-  map.id = map.app.generateCounter();
-  map.app.eleMap[map.id] = map;
-  for (const child of children ?? []) addChild(map as unknown as Parent, child);
+  if (map.app) {
+    map.id = map.app.generateCounter();
+    map.app.eleMap[map.id] = map;
+    for (const child of children ?? []) addChild(map as unknown as Parent, child);
+  }
+  if (query) map.query = cloneObject(query) as MapQuery; // last, since an automatic load begins with it
 }

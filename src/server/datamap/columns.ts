@@ -212,8 +212,8 @@ export class DataColumn {
   clone(): this {
     const copy = new (this.constructor as new (parent: DataSchema) => this)(this.parent);
     const {
-      filters,
-      _searchOptions,
+      filters: _filters,
+      _searchOptions: _options,
       searched: _,
       selectToken: _token,
       selectTokenIndex: _index,

@@ -2,7 +2,7 @@ import { describeDataMaps } from '../../../test/datamap/journey.ts';
 import { mapSession } from '../../../test/datamap/map.ts';
 import { useDatabase } from '../../../test/setup/database.ts';
 import { Postgres } from '../database/drivers/postgres/postgres.ts';
-import './datamap.ts';
+import './register.ts';
 
 const place = useDatabase();
 

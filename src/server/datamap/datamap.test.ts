@@ -2,7 +2,7 @@ import { describeDataMaps } from '../../../test/datamap/journey.ts';
 import { mapSession } from '../../../test/datamap/map.ts';
 import { useSQLite } from '../../../test/setup/sqlite.ts';
 import { SQLite } from '../database/drivers/sqlite/sqlite.ts';
-import './datamap.ts';
+import './register.ts';
 
 useSQLite();
 describeDataMaps(() => new SQLite(mapSession()), 'integer primary key autoincrement');

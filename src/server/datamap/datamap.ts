@@ -1,20 +1,19 @@
-import { run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import type { Resumer, Waiting } from '../../shared/coroutine.ts';
 import { kindOf, markKind } from '../core/kind.ts';
-import { classNameOf, publish } from '../core/namespace.ts';
+import { publish } from '../core/namespace.ts';
 import { strangersConnect } from '../core/process/state.ts';
 import { processServices } from '../core/services.ts';
 import type { Session } from '../core/session/session.ts';
 import type { PlainDefinition } from '../core/ui/definition.ts';
-import { defineChildKind } from '../core/ui/element/build.ts';
 import type { Parent } from '../core/ui/element/tree.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { Child, RemElem } from '../core/ui/rem-elem.ts';
 import type { View } from '../core/ui/view.ts';
-import { Database } from '../database/database.ts';
+import type { Database } from '../database/database.ts';
 import type { SqlResult } from '../database/model/dialect.ts';
 import type { JsonQuery, QueryToken, Row, SelectQuery } from '../database/model/query.ts';
 import { buildMap } from './build.ts';
-import { nameOfToken, type ColumnDefinition } from './columns.ts';
+import { nameOfToken } from './columns.ts';
 import { copyRows, toCollection, type DocumentClass, type DocumentMaps } from './copy.ts';
 import { find, parseFindExpression, type FindFilter } from './find.ts';
 import { mapFromJson, mapToJson, type DataMapJson } from './json.ts';
@@ -687,43 +686,3 @@ export class DataMap<R extends DataRow = QueryRow> {
 }
 markKind(DataMap, 'datamap');
 publish('DataMap', DataMap);
-
-defineChildKind('DataMap', (view, definition, parent) => new DataMap(view, definition, parent) as never);
-
-Database.dataMaps = {
-  create(database, { qry, sch, view, this: caller }) {
-    const map = new DataMap();
-    map.app = database.app as Session | undefined;
-    map.view = view as View | undefined;
-    map.this = caller;
-    map._dataStore = database;
-    map.addQuery(qry);
-    map.addSchema((sch ?? {}) as SchemaDefinition);
-    return map as never;
-  },
-  getClientRefs: references.referencesIn,
-};
-
-declare module '../core/ui/definition.ts' {
-  interface Helpers {
-    DataMap: {
-      takes: {
-        query: JsonQuery | string;
-        /** The columns. */
-        p: readonly ColumnDefinition[];
-        orderBy: string;
-        groupBy: string;
-        pageSize: number;
-        dataPagingMode: number;
-        dataPageSize: number;
-        dataPagingPreCount: boolean;
-        maxRows: number;
-        autoLoad: boolean;
-        useWindow: boolean;
-        recursive: boolean;
-        optimisticLocking: boolean;
-      };
-      becomes: DataMap;
-    };
-  }
-}

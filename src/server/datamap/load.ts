@@ -5,6 +5,7 @@ import { Observer } from '../core/ui/observe/observer.ts';
 import type { ChangeCallback } from '../core/ui/observe/interception.ts';
 import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { Database } from '../database/database.ts';
+import type { SqlResult } from '../database/model/dialect.ts';
 import type { Row, SelectQuery } from '../database/model/query.ts';
 import { rowCount } from '../database/sql/limits.ts';
 import { copyQuery } from './copy-query.ts';
@@ -61,7 +62,7 @@ export function* load(map: AnyMap, given: LoadOptions): Waiting<AnyMap | undefin
 
 function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefined> {
   const counts = readCounts(options);
-  const { page } = counts;
+  const page = (options.page = counts.page);
   if (map.loaded && !options.reload && !page) return undefined;
   keepOptions(map, options, counts);
   if (map.dataPagingMode === PagingModes.keyset && !map.sortBy.length) {
@@ -80,37 +81,52 @@ function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefine
   }
   if (page) map.loadingPages.push(page);
   options.clientSort = map.sortBy.length > 0;
-  const begun = page ? map.loadsShown : ++map.loadsBegun;
-  let result: unknown;
-  let failure: unknown;
+  const turn = page ? map.loadsShown : ++map.loadsBegun;
+  const answer: Answer = {};
   try {
     if (typeof query === 'object' && query?.type === 's') narrow(map, query, options, counts.offset);
-    result = yield* map.execQuery(query, options);
+    answer.result = yield* map.execQuery(query, options);
   } catch (error) {
-    failure = error;
+    answer.failure = error;
   }
   // On a screen the newer of two loads wins, whichever answers first; a page belongs to the rows it was asked for.
-  if (map.parentElement && (page ? begun !== map.loadsShown : begun < map.loadsShown)) {
+  if (map.parentElement && (page ? turn !== map.loadsShown : turn < map.loadsShown)) {
     leavePage(map, page);
-    if (failure) throw failure;
+    if (answer.failure) throw answer.failure;
     return map;
   }
-  if (!page) map.loadsShown = begun;
+  if (!page) map.loadsShown = turn;
+  yield* takeAnswer(map, options, page, answer);
+  return map;
+}
+
+interface Answer {
+  result?: SqlResult;
+  failure?: unknown;
+}
+
+/** Puts the rows in; after a failure a whole load leaves none. */
+function* takeAnswer(
+  map: AnyMap,
+  options: LoadOptions,
+  page: number,
+  { result, failure }: Answer,
+): Waiting<void> {
   map.loadingData = !page;
   Observer.markObservers();
   try {
-    const count = failure ? 0 : map.getResultCount(result as never);
+    const count = result ? map.getResultCount(result) : 0;
     const kept = map.maxRows > 0 ? Math.min(count, map.maxRows) : count;
     if (!page) {
       map.reuseElements(kept);
       map.clear();
     }
-    noteEnd(map, page, count);
-    if (failure) {
+    if (!result) {
       if (!page) map.setPosition(null);
-      throw failure;
+      throw failure ?? new Error('The query gave no result');
     }
-    fill(map, result as Result, kept, page);
+    noteEnd(map, page, count);
+    fill(map, result, kept, page);
     yield* map.fireAfterLoad(options);
   } finally {
     if (!map.searching && !page) map.initElement();
@@ -118,7 +134,6 @@ function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefine
     if (!page) map.loadingData = false;
     if (!map.uiRows.length) map.fireOnDataChange();
   }
-  return map;
 }
 
 interface Counts {
@@ -172,16 +187,12 @@ function narrow(map: AnyMap, query: SelectQuery, options: LoadOptions, offset: n
   if (offset) query.offset ??= { expr: offset };
 }
 
-interface Result {
-  times?: AnyMap['elapsedTimes'];
-}
-
 /** Puts the rows in: all of them into the empty map, or a page at its place. */
-function fill(map: AnyMap, result: Result, count: number, page: number): void {
-  map.checkSchema(result as never);
+function fill(map: AnyMap, result: SqlResult, count: number, page: number): void {
+  map.checkSchema(result);
   const start = page * map.dataPageSize;
   for (let i = 0; i < count; i++) {
-    map.add(map.getResultRow(result as never, i), page ? { index: start + i, own: true } : ownRow);
+    map.add(map.getResultRow(result, i), page ? { index: start + i, own: true } : ownRow);
   }
   if (map._calcRowCount) map.rows.length = map.uiRows.length = map._calcRowCount;
   map._calcRowCount = undefined;

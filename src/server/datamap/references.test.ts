@@ -6,7 +6,7 @@ import { Session } from '../core/session/session.ts';
 import { screen } from '../core/ui/view.ts';
 import type { QueryToken, SelectQuery } from '../database/model/query.ts';
 import type { DataMap } from './datamap.ts';
-import './datamap.ts';
+import './register.ts';
 
 const reference = (path: string): QueryToken => ({
   expr: '=',

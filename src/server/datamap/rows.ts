@@ -95,6 +95,7 @@ export function close(map: AnyMap): void {
   map.detachClientRefsObserver();
   map.needReload = false;
   map.refreshData(); // a list that waits to be visible waits no more
+  map.loadsShown = Infinity; // what still arrives would make elements that nobody ends
   if (map.app && map.id !== undefined) delete map.app.eleMap[map.id];
   Observer.deleteObservers(map);
 }

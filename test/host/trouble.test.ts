@@ -3,7 +3,7 @@ import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { io } from 'socket.io-client';
-import { describe, expect, test } from 'vitest';
+import { afterAll, describe, expect, test } from 'vitest';
 import { ownServer } from '../../src/host/database/database.ts';
 import { startHost } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
@@ -115,6 +115,7 @@ test('a foreign page gets no socket', async () => {
 
 describe('the start fails with one line', () => {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'host-'));
+  afterAll(() => fs.rmSync(folder, { recursive: true, force: true }));
   const database = {
     username: 'club',
     address: '',

@@ -1,4 +1,5 @@
 import { DataTypes, type DataType } from '../core/locale/datatypes.ts';
+import { publish } from '../core/namespace.ts';
 import type { Locale } from '../core/locale/locale.ts';
 import type { Session } from '../core/session/session.ts';
 import type { RemElem } from '../core/ui/rem-elem.ts';
@@ -228,3 +229,4 @@ export class DataColumn {
     columnFromJson(this, json);
   }
 }
+publish('DataColumn', DataColumn);

@@ -1,4 +1,5 @@
 import { DataTypes } from '../core/locale/datatypes.ts';
+import { publish } from '../core/namespace.ts';
 import type { RemElem } from '../core/ui/rem-elem.ts';
 import { DataColumn, type ColumnDefinition } from './columns.ts';
 import type { DataMap } from './datamap.ts';
@@ -90,3 +91,4 @@ export class DataSchema {
     schemaFromJson(this, json);
   }
 }
+publish('DataSchema', DataSchema);

@@ -1,9 +1,13 @@
 /** The generic widgets. */
 import './alt/alt-container.ts';
+import './button.ts';
 import './container/container.ts';
 import './dialog.ts';
+import './iframe.ts';
+import './image.ts';
 import './input/input.ts';
 import './menu-item.ts';
 import './menu-list.ts';
 import './simple.ts';
 import './split-view.ts';
+import './video.ts';

@@ -1,5 +1,11 @@
-import { Element, type WidgetDefinition } from '../runtime/element/element.ts';
-import { publish } from '../runtime/namespace.ts';
+import type { Svg } from '../../shared/widgets/base/simple.ts';
+import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { Client, publish } from '../runtime/namespace.ts';
+import { consume, type PropertyTable } from '../ui/consume.ts';
+import { actAsButton } from './button.ts';
+import { isScript } from '../ui/script-address.ts';
+
+/** Widgets that are little more than one node of the page. */
 
 export class Span extends Element {
   override build(definition: WidgetDefinition): void {
@@ -7,10 +13,51 @@ export class Span extends Element {
   }
 }
 
-export class Button extends Element {
+export class Link extends Element {
   override build(definition: WidgetDefinition): void {
-    this.create(document.createElement('button'), definition);
+    this.create(document.createElement('a'), definition);
+  }
+  override updateElement(set: PropertySet): void {
+    super.updateElement(set);
+    if ('href' in set && isScript(this, String(set['href']))) this.domObj.removeAttribute('href');
+  }
+  override attachEvents(names?: string[]): void {
+    const { domObj } = this;
+    if (names?.includes('onClick') && !domObj.hasAttribute('href')) actAsButton(domObj);
+    super.attachEvents(names);
+    if (Client.mainFrame.isEditing()) domObj.addEventListener('click', (event) => event.preventDefault());
   }
 }
 
-publish({ Span, Button });
+export class Meter extends Element {
+  override build(definition: WidgetDefinition): void {
+    this.create(document.createElement('meter'), definition);
+  }
+}
+
+const svg = 'http://www.w3.org/2000/svg';
+
+const properties: PropertyTable<SVG, Svg> = {
+  src({ domObj }, symbol) {
+    if (!symbol) return;
+    const use = domObj.firstChild ?? domObj.appendChild(document.createElementNS(svg, 'use'));
+    const link = 'http://www.w3.org/1999/xlink';
+    (use as SVGUseElement).setAttributeNS(link, 'xlink:href', `#${symbol}`);
+  },
+  className({ domObj }, names) {
+    domObj.setAttribute('class', names);
+  },
+};
+
+/** Shows a symbol of the page. */
+export class SVG extends Element {
+  override build(definition: WidgetDefinition): void {
+    this.create(document.createElementNS(svg, 'svg') as unknown as HTMLElement, definition);
+  }
+  override updateElement(set: PropertySet): void {
+    consume(this, set, properties);
+    super.updateElement(set);
+  }
+}
+
+publish({ Span, Link, Meter, SVG });

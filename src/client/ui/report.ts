@@ -23,3 +23,9 @@ export const eventOf = (widget: Element, id: string, content?: unknown): UiEvent
 /** Tells a value that is neither a field of the widget nor a property of its page node. */
 export const changeOf = (widget: Element, name: string, value: unknown): UiEvent =>
   eventOf(widget, 'chgProp', { name, value, clid: Client.id });
+
+/** Notes in the server's trace what is wrong with something that a widget was given. */
+export function reportFault(widget: Element, message: string): void {
+  const content = { id: widget.id, error: { message } };
+  Client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content }]);
+}

@@ -2,7 +2,9 @@ import type { AltContainer } from './base/alt-container.ts';
 import type { Container } from './base/container.ts';
 import type { Dialog } from './base/dialog.ts';
 import type { Input } from './base/input.ts';
+import type { Iframe, Image, Video } from './base/media.ts';
 import type { MenuItem, MenuList } from './base/menu.ts';
+import type { Button, Link, Meter, Svg } from './base/simple.ts';
 import type { SplitView } from './base/split-view.ts';
 import type { Common } from './common.ts';
 
@@ -13,7 +15,13 @@ export interface BaseWidgets {
   MenuItem: MenuItem;
   MenuList: MenuList;
   SplitView: SplitView;
+  Button: Button;
+  Iframe: Iframe;
+  Image: Image;
+  Link: Link;
+  Meter: Meter;
   Span: Common;
-  Button: Common & { disabled: boolean };
+  SVG: Svg;
+  Video: Video;
   Input: Input;
 }

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest';
+import { FakeServer, nodeOf } from '../../../test/setup/client.ts';
+
+let server: FakeServer;
+
+beforeEach(() => {
+  server = new FakeServer();
+});
+const update = (cnt: object): void => server.send({ obj: 'a', id: 'updateElement', cnt });
+const press = (node: EventTarget, key: string): boolean =>
+  node.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+
+test('a button keeps its widgets behind each new text', () => {
+  const badge = { id: 'badge', class: 'Span', innerText: '3' };
+  server.open({ id: 'a', class: 'Button', innerText: 'One\nline', children: [badge] });
+  expect(nodeOf('a').textContent).toBe('Oneline3');
+  for (const innerText of ['Two', 'Three']) update({ innerText });
+  expect(nodeOf('a').innerHTML).toBe('Three<span id="badge">3</span>');
+});
+
+test.each([
+  ['Button', { tag: 'div' }],
+  ['Link', {}],
+])('the keyboard presses a %s that is no button of the page', (name, more) => {
+  server.open({ id: 'a', class: name, events: ['onClick'], ...more });
+  expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, 'button']);
+  press(nodeOf('a'), 'x');
+  press(nodeOf('a'), 'Enter');
+  press(nodeOf('a'), ' ');
+  expect(server.events().map(({ id }) => id)).toEqual(['onClick', 'onClick']);
+});
+
+test('a key presses its button, unless that is hidden', () => {
+  server.open({ id: 'a', class: 'Button', cmdKey: 'f2', events: ['onClick'] });
+  const pressed = (): number => {
+    document
+      .getElementById('app-ui')!
+      .dispatchEvent(Object.assign(new KeyboardEvent('keydown', { bubbles: true }), { keyCode: 113 }));
+    return server.events().length;
+  };
+  expect(pressed()).toBe(1);
+  update({ visible: false });
+  expect(pressed()).toBe(0);
+});
+
+test('a link never runs what somebody has written', () => {
+  server.open({ id: 'a', class: 'Link', href: 'https://club.example/' });
+  update({ href: ' java\nscript:alert(1)' });
+  expect(nodeOf('a').hasAttribute('href')).toBe(false);
+  expect(server.events()).toMatchObject([{ id: 'onUpdateElementError', content: { id: 'a' } }]);
+});
+
+test('a picture of symbols shows one at a time', () => {
+  server.open({ id: 'a', class: 'SVG', src: 'one', className: 'big' });
+  update({ src: 'two' });
+  update({ src: '' });
+  const [use, ...others] = nodeOf('a').children;
+  expect([use!.getAttribute('xlink:href'), others.length, nodeOf('a').getAttribute('class')]).toEqual([
+    '#two',
+    0,
+    'big',
+  ]);
+});
+
+test('entries of the page head come and go', () => {
+  const send = (id: string, cnt: object): void => server.send({ obj: 'header-list-ui', id, cnt });
+  const head = (): string => document.head.innerHTML;
+  document.head.innerHTML = '<meta charset="UTF-8">';
+  const entry = { headType: 'meta', name: 'author', content: 'club' };
+  send('add', { headType: 'title', value: 'Ritrovo' });
+  expect(document.title).toBe('Ritrovo');
+  const before = head();
+  send('add', entry);
+  expect(head()).toBe(`${before}<meta name="author" content="club">`);
+  send('remove', { headType: 'title', value: 'Ritrovo' });
+  send('remove', { headType: 'meta' });
+  send('remove', entry);
+  expect(head()).toBe(before);
+});

@@ -1,15 +1,16 @@
 import type { Example } from '../example.ts';
-import { pages } from './pages.ts';
 import { fields } from './fields.ts';
-import * as pages from './pages.ts';
+import { pageChanges } from './page-changes.ts';
+import * as screens from './pages.ts';
 import { popups } from './popups.ts';
 import { simple } from './simple.ts';
 import { spinners } from './spinners.ts';
 
 /** The examples by the name under which the page shows them. */
 export const examples: Record<string, Example> = {
-  pages,
+  ...screens,
   fields,
+  pageChanges,
   popups,
   simple,
   spinners,

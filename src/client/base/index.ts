@@ -1,6 +1,7 @@
 /** The generic widgets. */
 import './alt/alt-container.ts';
 import './button.ts';
+import './autocomplete.ts';
 import './container/container.ts';
 import './dialog.ts';
 import './iframe.ts';

@@ -1,5 +1,6 @@
 import { abs } from '../runtime/addresses.ts';
 import { family } from './family.ts';
+import { provideSymbol } from './symbols.ts';
 
 /** Where an icon comes from, as a property of a widget writes it. */
 export type IconSource =
@@ -33,10 +34,12 @@ export function drawIcon(text: string, own = ''): HTMLElement | SVGElement {
 function draw(source: IconSource): HTMLElement | SVGElement {
   switch (source.kind) {
     case 'symbol': {
+      provideSymbol(source.id);
       const node = document.createElementNS(svg, 'svg');
       const use = document.createElementNS(svg, 'use');
       use.setAttribute('href', `#${source.id}`);
       node.append(use);
+      node.setAttribute('aria-hidden', 'true');
       return node;
     }
     case 'image': {

@@ -1,4 +1,5 @@
 import type { AltContainer } from './base/alt-container.ts';
+import type { Autocomplete } from './base/autocomplete.ts';
 import type { Container } from './base/container.ts';
 import type { Dialog } from './base/dialog.ts';
 import type { Input } from './base/input.ts';
@@ -10,6 +11,7 @@ import type { Common } from './common.ts';
 
 export interface BaseWidgets {
   AltContainer: AltContainer;
+  Autocomplete: Autocomplete;
   Container: Container;
   Dialog: Dialog;
   MenuItem: MenuItem;

@@ -1,0 +1,154 @@
+import type { ElementConfig } from '../../../shared/wire/element-config.ts';
+import type { Example } from '../example.ts';
+
+const title = (id: string, innerText: string): ElementConfig => ({
+  id,
+  c: 'Container',
+  tag: 'ion-title',
+  children: [{ id: `${id}-text`, c: 'Container', className: 'toolbar-title', innerText }],
+});
+const text = (id: string, innerText: string): ElementConfig => ({ id, c: 'Container', tag: 'p', innerText });
+const button = (id: string, innerText = id): ElementConfig => ({
+  id,
+  c: 'Button',
+  className: 'button button-small',
+  innerText,
+  events: ['onClick'],
+});
+
+/** A page with a bar, enough to scroll, and whatever else is given. */
+function page(id: string, name: string, bar: object, ...content: ElementConfig[]) {
+  const texts = Array.from({ length: 40 }, (_, at) => text(`${id}-p${at}`, `${name}, line ${at + 1}`));
+  const navBar = {
+    id: `${id}-bar`,
+    c: 'IonNavBar',
+    color: 'primary',
+    children: [title(`${id}-title`, name)],
+  };
+  return {
+    id,
+    c: 'IonPage',
+    children: [
+      { id: `${id}-header`, c: 'IonHeader', children: [{ ...navBar, ...bar }] },
+      { id: `${id}-content`, c: 'IonContent', padding: 'padding', children: [...content, ...texts] },
+    ] as ElementConfig[],
+  };
+}
+
+const footer: ElementConfig = {
+  id: 'footer',
+  c: 'IonFooter',
+  children: [{ id: 'footer-bar', c: 'IonToolbar', children: [title('footer-title', 'Footer')] }],
+};
+
+const cell = (id: string, sizes: object): ElementConfig => ({
+  id,
+  c: 'IonCol',
+  s: { border: '1px solid #aaa', background: '#eef' },
+  innerText: JSON.stringify(sizes),
+  ...sizes,
+});
+const rows: [object, object[]][] = [
+  [{}, [{}, {}, {}]],
+  [{}, [{ xs: 2 }, { xs: 10 }]],
+  [
+    {},
+    [
+      { xs: 12, sm: 6, lg: 3 },
+      { xs: 12, sm: 6, lg: 3 },
+      { xs: 12, sm: 6, lg: 3 },
+    ],
+  ],
+  [{}, [{ xs: 'auto' }, { xs: 'fluid' }]],
+  [{}, [{ xs: 4, offsetXs: 4 }]],
+  [{ justifyContent: 'between' }, [{ xs: 3 }, { xs: 3 }]],
+  [{ alignItems: 'center' }, [{ xs: 3, s: { height: '60px' } }, { xs: 3 }, { xs: 3, alignSelf: 'end' }]],
+];
+const grid: ElementConfig = {
+  id: 'grid',
+  c: 'IonGrid',
+  children: rows.map(([row, cells], at) => ({
+    id: `row${at}`,
+    c: 'IonRow',
+    ...row,
+    children: cells.map((sizes, place) => cell(`cell${at}-${place}`, sizes)),
+  })),
+};
+
+const full = page('page', 'Page', { backButton: true, menuButton: true }, grid);
+export const screen: Example = { elements: [{ ...full, children: [...full.children, footer] }] };
+
+const menu: ElementConfig = {
+  id: 'menu',
+  c: 'IonMenu',
+  visible: false,
+  children: [
+    { id: 'menu-bar', c: 'IonToolbar', color: 'dark', children: [title('menu-title', 'Menu')] },
+    {
+      id: 'menu-content',
+      c: 'IonContent',
+      padding: 'padding',
+      children: [text('entry1', 'Home'), text('entry2', 'Profile'), button('entry3', 'Close')],
+    },
+  ],
+};
+const split = (when: string): Example => ({
+  elements: [{ id: 'split', c: 'IonSplitPane', when, children: [menu, page('main', 'With a menu', {})] }],
+  answers: { entry3: [{ obj: 'menu', id: 'updateElement', cnt: { visible: false } }] },
+});
+export const sideMenu = split('never');
+export const splitPane = split('md');
+
+const tab = (id: string, name: string, icon: string, more: object = {}): ElementConfig => ({
+  id,
+  c: 'IonTab',
+  title: name,
+  icon,
+  children: [page(`${id}-page`, name, {})],
+  ...more,
+});
+const tabsWith = (more: object): Example => ({
+  elements: [
+    {
+      id: 'tabs',
+      c: 'IonTabs',
+      layout: 'icon-top',
+      ...more,
+      children: [
+        tab('home', 'Home', 'home'),
+        tab('news', 'News', 'paper', { badge: 3 }),
+        tab('shop', 'Shop', 'cart', { disabled: true }),
+        tab('profile', 'Profile', 'person'),
+      ],
+    },
+  ],
+});
+export const tabs = tabsWith({ placement: 'bottom', color: 'dark' });
+export const topTabs = tabsWith({
+  placement: 'top',
+  animations: [
+    { trigger: 'change', type: 'slide' },
+    { trigger: 'swipe', type: 'slide' },
+  ].map((animation) => JSON.stringify(animation)),
+});
+
+const popup = (id: string, options: object, ...elements: ElementConfig[]) => [
+  { id: 'openView', cnt: { id, type: 'view', req: {}, elements, options: { mode: 'popup', ...options } } },
+];
+const closing = (id: string) => [{ id: 'closeView', cnt: { id } }];
+const note = text('note', 'Something about the element beside it.');
+export const popupViews: Example = {
+  elements: [page('below', 'Popup views', {}, button('modal'), button('popover'), button('centred'))],
+  answers: {
+    modal: popup(
+      'modal-view',
+      { modal: true, autoclose: true },
+      page('over', 'Over it', {}, button('closeModal')),
+    ),
+    popover: popup('popover-view', { ref: { id: 'popover' } }, note, button('closePopover')),
+    centred: popup('centred-view', { width: '300px' }, note, button('closeCentred')),
+    closeModal: closing('modal-view'),
+    closePopover: closing('popover-view'),
+    closeCentred: closing('centred-view'),
+  },
+};

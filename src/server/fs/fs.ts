@@ -2,6 +2,7 @@ import {
   answers,
   internalType,
   type FileOperations,
+  type FileRef,
   type Operation,
   type ResultOf,
   type StorageKind,
@@ -30,7 +31,9 @@ export abstract class FS extends NamedOperations {
   /** What does the work; each file system sets its own. */
   declare storage: FileOperations;
   /** Where a file lies on the disk, for the file system that has one. */
-  fullPathOf?(file: File): string | undefined;
+  fullPathOf?(file: FileRef): string | undefined;
+  /** Writes bytes over those at a position and leaves the rest of the file as it is; only a server's disk can. */
+  overwrite?(file: FileRef, bytes: Uint8Array, position: number): Promise<void>;
 
   file(path?: string, type?: StorageKind, publicUrl?: string): File {
     return new File(this, type, path, publicUrl);

@@ -1,4 +1,4 @@
-import { readFileSync, type WriteStream } from 'node:fs';
+import { constants, readFileSync, type WriteStream } from 'node:fs';
 import {
   chmod,
   copyFile,
@@ -172,6 +172,20 @@ export function diskStorage(driver: NodeDriver): FileOperations {
     httpRequest: (url, method, options) => httpRequest(driver, url, method, options),
   };
   return storage;
+}
+
+/** Writes bytes over those at a position. A missing file is made. */
+export async function overwrite(
+  target: string | undefined,
+  bytes: Uint8Array,
+  position: number,
+): Promise<void> {
+  const handle = await open(allowed(target, 'Invalid path'), constants.O_RDWR | constants.O_CREAT);
+  try {
+    await handle.write(bytes, 0, bytes.length, position);
+  } finally {
+    await handle.close();
+  }
 }
 
 function allowed(checked: string | undefined, refusal: string): string {

@@ -1,10 +1,10 @@
-import type { StorageKind } from '../../../shared/files/contract.ts';
+import type { FileRef, StorageKind } from '../../../shared/files/contract.ts';
 import { publish } from '../../core/namespace.ts';
 import type { File } from '../file.ts';
 import { FS } from '../fs.ts';
 import type { FSOptions } from '../place.ts';
 import { checkPath, typeMap, type PathHolder } from './disk-paths.ts';
-import { diskStorage } from './disk.ts';
+import { diskStorage, overwrite } from './disk.ts';
 
 /** The file system of a server process: folders below the app's root, one for each kind of storage. */
 export class NodeDriver extends FS {
@@ -27,8 +27,11 @@ export class NodeDriver extends FS {
     return checkPath(this.appRoot, write, object, forcedType);
   }
 
-  override fullPathOf(file: File): string | undefined {
+  override fullPathOf(file: FileRef): string | undefined {
     return this.checkPath(false, file);
+  }
+  override async overwrite(file: FileRef, bytes: Uint8Array, position: number): Promise<void> {
+    await overwrite(this.checkPath(true, file), bytes, position);
   }
   getFileFullPath(file: File, done: (fullPath: string | undefined) => void): void {
     done(this.fullPathOf(file));

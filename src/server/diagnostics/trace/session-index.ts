@@ -1,0 +1,130 @@
+import { fileRef, isMissing, type FileRef } from '../../../shared/files/contract.ts';
+import { Queue } from '../../../shared/queue.ts';
+import { log } from '../../core/process/log.ts';
+import { state } from '../../core/process/state.ts';
+import type { Session } from '../../core/session/session.ts';
+import type { FS } from '../../fs/fs.ts';
+import { processFiles } from '../process.ts';
+import { untraced } from './console-capture.ts';
+import { textOf } from './convert.ts';
+import { slotOf, slotSize, type SessionRecord } from './slots.ts';
+import type { DTT } from './dtt.ts';
+
+/** This process's sessions in the index. Records of earlier runs of the process stand before them in the file. */
+
+interface Entry {
+  readonly record: SessionRecord;
+  /** Its place in the file; absent until it is written. */
+  slot?: number | undefined;
+}
+
+const entries = new Map<string, Entry>();
+const changed = new Set<Entry>();
+/** How many slots the file has; nobody knows before the first write. */
+let slots: number | undefined;
+
+/** Writes and purges of the index take turns. */
+export const indexWork = new Queue();
+
+export const indexFile = (workerIdx: number | undefined): FileRef =>
+  fileRef('private', `log/index${workerIdx ?? 0}.json`);
+
+/** How messages name a file. */
+export const placeOf = (files: FS, file: FileRef): string => files.fullPathOf?.(file) ?? file.path;
+
+/**
+ * Notes something about a session whose trace goes to a file. The session has a record from the moment when it may be
+ * written to disk.
+ */
+export function updateSessionInfo(session: Session, changes?: Partial<SessionRecord>): void {
+  const trace = session.dttobj as DTT;
+  if (!trace.traceEnabled) return;
+  let entry = entries.get(session.id);
+  if (!entry) {
+    if (!trace.canTraceSession()) return;
+    entry = { record: newRecord(session) };
+    entries.set(session.id, entry);
+    plan(entry);
+  }
+  const { record } = entry;
+  const news = Object.entries(changes ?? {}).filter(
+    ([name, value]) => value !== record[name as keyof SessionRecord],
+  );
+  if (!news.length) return;
+  Object.assign(record, Object.fromEntries(news), { updated: new Date() });
+  plan(entry);
+}
+
+function newRecord({ id, dttobj, sessionName }: Session): SessionRecord {
+  return {
+    sessionID: id,
+    buildVersion: state.info?.buildVersion,
+    start: dttobj.started,
+    updated: new Date(),
+    ...(sessionName && { sessionName }),
+  };
+}
+
+/** Changes that come before their record is written leave with it. */
+function plan(entry: Entry): void {
+  if (!changed.size) void indexWork.run(writeChanged);
+  changed.add(entry);
+}
+
+async function writeChanged(): Promise<void> {
+  const all = [...changed];
+  changed.clear();
+  for (const entry of all) {
+    try {
+      await write(entry);
+    } catch (error) {
+      warn(textOf(error), 'App.DTT.updateSessionInfo');
+    }
+  }
+}
+
+async function write(entry: Entry): Promise<void> {
+  const files = processFiles();
+  if (!files?.overwrite) throw new Error('There is no disk for the index of traces');
+  const file = indexFile(state.info?.workerIdx);
+  const place = placeOf(files, file);
+  const slot = slotOf(entry.record);
+  slots ??= await doing(`getting DTT index file size (${place})`, slotsIn(files, file));
+  entry.slot ??= slots++;
+  await doing(`writing DTT index file (${place})`, files.overwrite(file, slot, entry.slot * slotSize));
+}
+
+async function slotsIn({ storage }: FS, file: FileRef): Promise<number> {
+  try {
+    return Math.ceil((await storage.fileLength(file)) / slotSize);
+  } catch (error) {
+    if (isMissing(error)) return 0;
+    throw error;
+  }
+}
+
+/** Takes part in a purge: `moved` names the new place of every slot that stays. */
+export function slotsMoved(moved: Map<number, number>): void {
+  if (slots !== undefined) slots = moved.size;
+  for (const [id, entry] of entries) {
+    if (entry.slot === undefined) continue;
+    entry.slot = moved.get(entry.slot);
+    if (entry.slot !== undefined) continue;
+    entries.delete(id);
+    changed.delete(entry);
+  }
+}
+
+/** Waits for a step; its failure says what was done. */
+export async function doing<T>(what: string, step: Promise<T>): Promise<T> {
+  try {
+    return await step;
+  } catch (cause) {
+    throw new Error(`Error while ${what}: ${String(cause)}`, { cause });
+  }
+}
+
+/** The traces' own troubles go to the process's log, and never into a trace. */
+export function warn(message: string, sender: string): void {
+  untraced(() => log('WARN', message, sender));
+}

@@ -1,0 +1,45 @@
+import { fileRef, type FileRef } from '../../../shared/files/contract.ts';
+import { closing } from '../../../shared/files/transfer.ts';
+import { Queue } from '../../../shared/queue.ts';
+import { host } from '../../core/host.ts';
+import { processFiles } from '../process.ts';
+import { placeOf, warn } from './session-index.ts';
+import type { Delivery } from './types.ts';
+
+/** The file of a session's trace: deliveries as JSON texts, each with a comma behind it. */
+
+/** Callers may choose the id of a session, so it may hold what a file's name must not. */
+export const traceFile = (sid: string): FileRef =>
+  fileRef('private', `log/dtt_${encodeURIComponent(sid)}.json`);
+
+/** Deliveries reach the files in their order, and before a file is read. */
+const work = new Queue();
+
+export function appendToTraceFile(sid: string, delivery: Delivery): void {
+  const text = `${JSON.stringify(delivery)},`;
+  work
+    .run(async () => {
+      const { storage } = processFiles()!;
+      const file = traceFile(sid);
+      await storage.openFileForAppend(file);
+      await closing(storage, file, () => storage.write(file, text));
+    })
+    .catch((error: unknown) =>
+      warn(`Error while appending DTT item to session file: ${String(error)}`, 'App.DTT.addItem'),
+    );
+}
+
+/** Sends a session's whole trace file to the parent process; the file stays. */
+export function sendTraceFile(sid: string): void {
+  void work.run(async () => {
+    const files = processFiles();
+    const file = traceFile(sid);
+    if (!files || !(await files.perform('fileExists', file))) return;
+    try {
+      const text = await files.storage.readAll(file);
+      host.send({ type: 'dtt', sid, content: `[${text.slice(0, -1)}]` });
+    } catch (error) {
+      warn(`Error while reading DTT file ${placeOf(files, file)}: ${String(error)}`, 'DTT.sendTraceFile');
+    }
+  });
+}

@@ -1,0 +1,52 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll } from 'vitest';
+import type { FileSystem } from '../../src/server/core/services.ts';
+import { state } from '../../src/server/core/process/state.ts';
+import { Session } from '../../src/server/core/session/session.ts';
+import { Analytics } from '../../src/server/diagnostics/analytics/analytics.ts';
+import { Feedback } from '../../src/server/diagnostics/feedback/feedback.ts';
+import { DTT } from '../../src/server/diagnostics/trace/dtt.ts';
+import { NodeDriver } from '../../src/server/fs/node/node-driver.ts';
+import { startProcess } from '../setup/session.ts';
+
+export interface Recorded extends Session {
+  dttobj: DTT;
+  analytics: Analytics;
+  feedback: Feedback;
+}
+
+let count = 0;
+
+/** A session that records, though the process of the tests gives others' sessions nothing of the kind. */
+export function recordedSession(name?: string, id = `recorded${++count}`): Recorded {
+  const session = new Session(id) as Recorded;
+  session.dttobj = new DTT(session);
+  session.dttobj.started = new Date();
+  session.analytics = new Analytics(session);
+  session.feedback = new Feedback(session);
+  if (name) session.sessionName = name;
+  return session;
+}
+
+/** Makes the test file an app process with a disk of its own, and leaves nothing of it to the next. Gives the app's folder. */
+export function useProcess(): string {
+  const root = mkdtempSync(path.join(os.tmpdir(), 'diagnostics-'));
+  const output = { log: console.log, warn: console.warn, error: console.error };
+  beforeAll(() => {
+    startProcess();
+    mkdirSync(path.join(root, 'files/private/log'), { recursive: true });
+    state.fs = new NodeDriver({ rootPath: root }) as unknown as FileSystem;
+    state.info = { id: 'app', buildVersion: '1@test' };
+  });
+  afterAll(() => {
+    for (const id of Object.keys(state.sessionMap)) delete state.sessionMap[id];
+    delete state.fs;
+    delete state.info;
+    state.params = {};
+    Object.assign(console, output);
+    rmSync(root, { recursive: true });
+  });
+  return root;
+}

@@ -28,22 +28,30 @@ export function followSwipes(container: AltContainer): void {
   domObj.dataset['swipe'] = axis;
 
   let drag: PageDrag | undefined;
+  let isSwiping = false;
   const along = ({ deltaX, deltaY }: PanEvent): number => (axis === 'x' ? deltaX : deltaY);
   const begin = (event: PanEvent): void => {
     const { target, deltaX, deltaY } = event;
     const isAcross = Math.abs(deltaX) > Math.abs(deltaY) !== (axis === 'x');
     // Of nested containers the inner one follows.
     if (isAcross || target.closest(`[data-swipe=${axis}]`) !== domObj || drag?.state === 'ending') return;
+    isSwiping = true;
     const way = along(event) < 0 ? 1 : -1;
     const { selectedPage = NaN, elements = [] } = container;
     if (!isFlick) drag = new PageDrag(container, axis, way);
     else if (elements[selectedPage + way]) container.selectPage(selectedPage + way, animation);
   };
+  const end = (distance: number): void => {
+    if (!isSwiping) return;
+    isSwiping = false;
+    Client.mainFrame.preventClick(); // the release of a mouse button is no click on the page
+    drag?.release(distance);
+  };
   const listeners: Record<string, (event: PanEvent) => void> = {
     panstart: begin,
     panmove: (event) => drag?.move(along(event)),
-    panend: (event) => drag?.release(along(event)),
-    pancancel: () => drag?.release(0),
+    panend: (event) => end(along(event)),
+    pancancel: () => end(0),
   };
   const manager = Client.mainFrame.getHammerManager();
   if (!manager.get('pan')) manager.add('Pan', { event: 'pan' });
@@ -111,7 +119,6 @@ class PageDrag {
     if (this.state !== 'following') return;
     this.state = 'ending';
     this.turns = turnsPage(distance, this.drag);
-    Client.mainFrame.preventClick(); // the release of a mouse button is no click on the page
     for (const { classList } of this.nodes) classList.add('altcontainer-swipe-animation');
     this.place(this.turns ? -this.drag.way * this.drag.size : 0);
     const moving = this.nodes.flatMap((node) => node.getAnimations());

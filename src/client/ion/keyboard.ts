@@ -8,6 +8,7 @@ import { isWidget } from './is-widget.ts';
 interface OpenKeyboard {
   /** The page, modal page or alert box that ends where the keyboard begins. */
   layer: HTMLElement;
+  /** px taken from the layer; 0 when the system has made room itself. */
   height: number;
   scrolled?: HTMLElement | undefined;
   stopScroll?: () => void;
@@ -58,7 +59,7 @@ export function onChangeKeyboardVisibility(shown: boolean, ownHeight?: number): 
   }
   const height = ownHeight || device.keyboardHeight || 0;
   if (!shown) release();
-  else if (open) changeHeight(open, height);
+  else if (open?.height) changeHeight(open, height);
   else if (field) makeRoom(field, height);
 }
 

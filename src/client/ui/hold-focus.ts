@@ -2,8 +2,14 @@ import { appContainer } from '../runtime/namespace.ts';
 
 /** Keeps the keyboard in what lies on top. */
 
-/** The nodes that hold the focus, the topmost last. */
-const holders: HTMLElement[] = [];
+interface Holder {
+  node: HTMLElement;
+  /** What had the focus before. */
+  before: HTMLElement | null;
+}
+
+/** Whatever holds the focus, the topmost last. */
+const holders: Holder[] = [];
 
 const candidates =
   'a[href], button, input, select, textarea, iframe, summary, [contenteditable="true"], [tabindex]';
@@ -24,9 +30,9 @@ export function focusIsLost(): boolean {
  * ends that and gives the focus back to where it was.
  */
 export function holdFocus(node: HTMLElement): () => void {
-  const before = document.activeElement as HTMLElement | null;
+  const holder: Holder = { node, before: document.activeElement as HTMLElement | null };
   const onKeyDown = (event: KeyboardEvent): void => {
-    if (event.key !== 'Tab' || event.defaultPrevented || holders.at(-1) !== node) return;
+    if (event.key !== 'Tab' || event.defaultPrevented || holders.at(-1) !== holder) return;
     const active = document.activeElement;
     const isInside = node.contains(active);
     if (!isInside && !focusIsLost()) return; // in a layer that came later, such as a picker
@@ -36,17 +42,20 @@ export function holdFocus(node: HTMLElement): () => void {
     event.preventDefault();
     ((event.shiftKey ? nodes.at(-1) : nodes[0]) ?? node).focus();
   };
-  holders.push(node);
+  holders.push(holder);
   document.addEventListener('keydown', onKeyDown);
-  if (!node.contains(before)) {
+  if (!node.contains(holder.before)) {
     if (!node.hasAttribute('tabindex')) node.tabIndex = -1;
     node.focus({ preventScroll: true });
   }
   return () => {
-    const place = holders.indexOf(node);
+    const place = holders.indexOf(holder);
     if (place < 0) return;
     holders.splice(place, 1);
     document.removeEventListener('keydown', onKeyDown);
+    const { before } = holder;
+    // What was opened from here gives the focus back to where this would.
+    for (const other of holders) if (node.contains(other.before)) other.before = before;
     const active = document.activeElement;
     if (before?.isConnected && (node.contains(active) || focusIsLost())) {
       before.focus({ preventScroll: true });

@@ -55,6 +55,6 @@ function drawItem(entry: MenuEntry, choose: (id: MenuEntry['id']) => void): HTML
     item.prepend(image);
   }
   addStyle(item, style);
-  registerClickListener({ id: 'popup', myClick: () => choose(id) }, item);
+  if (!disabled) registerClickListener({ id: 'popup', myClick: () => choose(id) }, item);
   return item;
 }

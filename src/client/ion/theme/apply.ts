@@ -37,8 +37,9 @@ function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolea
   for (const rule of rules) {
     const { style } = rule as CSSStyleRule;
     if (!style) continue;
-    const css = inTheme(style.cssText);
-    if (css !== style.cssText) style.cssText = css;
+    const stock = style.cssText; // made anew at each reading
+    const css = inTheme(stock);
+    if (css !== stock) style.cssText = css;
   }
   return true;
 }

@@ -1,0 +1,54 @@
+import { readFile } from 'node:fs/promises';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+
+const html = `<link rel="stylesheet" href="/objects/ion/kit-ios.css"><style id="own">#own-rule { color: red }</style>
+  <div id="app-ui"></div>`;
+
+describeInChromium('theme colours', () => {
+  let browser: Browser;
+  let page: Page;
+  let script: string;
+
+  beforeAll(async () => {
+    browser = await launchChromium();
+    page = await browser.newPage();
+    script = await scriptOf('test/setup/ion-page.ts');
+    await page.route('**/*', async (route) => {
+      const isSheet = route.request().url().endsWith('.css');
+      const body = isSheet ? await readFile('src/assets/mobile-kit/ios.css', 'utf8') : html;
+      await route.fulfill({ body, contentType: isSheet ? 'text/css' : 'text/html' });
+    });
+  });
+  afterAll(() => browser.close());
+
+  beforeEach(async () => {
+    await page.goto('http://app.test/');
+    await page.addScriptTag({ content: script });
+  });
+
+  /** The colour of a button that is pressed, and what stands before the app's own style. */
+  const apply = (theme: Record<string, string>): Promise<string[]> =>
+    page.evaluate((colors) => {
+      const { frame } = startIon('ios');
+      const { updateCssRules } = IonHelper;
+      updateCssRules(); // the first page may be there before the theme
+      frame.theme = colors;
+      updateCssRules();
+      document.getElementById('app-ui')!.innerHTML =
+        '<p class="button activated" style="transition: none"></p>';
+      const color = getComputedStyle(document.querySelector('.button')!).backgroundColor;
+      const added = document.getElementById('own')!.previousElementSibling!;
+      return [color, added.tagName, String(added.textContent!.trim().split('\n').length)];
+    }, theme);
+
+  test("the kit's own rules take the colours", async () => {
+    expect(await apply({ primary: '#e5550c' })).toEqual(['rgb(206, 77, 11)', 'LINK', '1']);
+  });
+
+  test('a kit that may not be changed gets a sheet of rules before the app’s own', async () => {
+    const theme = { primary: '#e5550c', simulateBulkCSSUpdate: 'true' };
+    expect(await apply(theme)).toEqual(['rgb(206, 77, 11)', 'STYLE', '65']);
+  });
+});

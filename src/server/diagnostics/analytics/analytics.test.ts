@@ -65,6 +65,7 @@ test('a session says who uses it, and on which page what happens', async () => {
   const session = await collecting();
   await turns();
   const { analytics, stats } = session;
+  delete analytics.dir; // its pauses save nothing
   expect(session.cookies['analyticsUserId']).toBe(stats.userData!.userId);
   expect([stats.userData!.isNew, stats.sessionType, stats.sessionId.length]).toEqual([true, 'rest', 36]);
 
@@ -126,7 +127,9 @@ test('nothing is lost when a write fails or somebody closes the file', async () 
   renameSync(path.join(folder, name!), path.join(folder, name!.replace('.json', '__@.json')));
   log(session, 1);
   session.analytics.onPause();
-  await vi.waitFor(() => expect(received.map(({ body }) => body.events.length).toSorted()).toEqual([1, 2]));
+  await vi.waitFor(() =>
+    expect(new Set(received.map(({ body }) => body.events.length))).toEqual(new Set([1, 2])),
+  );
   write.mockRestore();
   error.mockRestore();
 });

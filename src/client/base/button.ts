@@ -2,6 +2,7 @@ import type { Button as Properties } from '../../shared/widgets/base/simple.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
+import { actAsButton } from '../ui/reach.ts';
 
 const properties: PropertyTable<Button, Properties> = {
   cmdKey(button, key) {
@@ -27,14 +28,3 @@ export class Button extends Element {
   }
 }
 publish({ Button });
-
-/** Lets the keyboard reach and press a node that is no button by nature. */
-export function actAsButton(node: HTMLElement): void {
-  node.setAttribute('role', 'button');
-  node.tabIndex = 0;
-  node.addEventListener('keydown', (event) => {
-    if (event.target !== node || (event.key !== 'Enter' && event.key !== ' ')) return;
-    event.preventDefault();
-    node.click();
-  });
-}

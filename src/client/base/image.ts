@@ -3,6 +3,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { publish } from '../runtime/namespace.ts';
 import { takeEvent } from '../ui/events.ts';
 import { later } from '../ui/owned.ts';
+import { reachClicks } from '../ui/reach.ts';
 import { report, reportFault } from '../ui/report.ts';
 import { awaitLoad, hasLoadAnimation, playLoad, prepareLoad } from './load-animation.ts';
 
@@ -17,6 +18,7 @@ export class Image extends Element {
 
   override build(definition: WidgetDefinition): void {
     const node = document.createElement('img');
+    node.alt = ''; // without a text it is an ornament
     node.addEventListener('error', () => {
       if (node.src) reportFault(this, `An image did not load: ${node.src.slice(0, 200)}`);
     });
@@ -51,6 +53,7 @@ export class Image extends Element {
       this.sendLoad = true;
       this.domObj.onload = (event) => this.reportLoad(event);
     }
+    reachClicks(this.domObj, names);
     super.attachEvents(names);
   }
   private reportLoad(event?: Event): void {

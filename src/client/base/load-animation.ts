@@ -27,6 +27,7 @@ export const hasLoadAnimation = ({ animations }: Element): boolean =>
 
 /** Gives the widget the look from which its animations begin. */
 export function prepareLoad(widget: Element): void {
+  if (widget.animate === false) return;
   for (const animation of animationsOf(widget)) {
     const from = animation.segments?.[0]?.from;
     if (from) new ClientAnimation(animation, widget).setState(from);

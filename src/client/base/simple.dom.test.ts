@@ -21,6 +21,8 @@ test('a button keeps its widgets behind each new text', () => {
 test.each([
   ['Button', { tag: 'div' }],
   ['Link', {}],
+  ['Span', {}],
+  ['Image', {}],
 ])('the keyboard presses a %s that is no button of the page', (name, more) => {
   server.open({ id: 'a', class: name, events: ['onClick'], ...more });
   expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, 'button']);

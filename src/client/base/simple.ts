@@ -2,7 +2,7 @@ import type { Svg } from '../../shared/widgets/base/simple.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { actAsButton } from './button.ts';
+import { reachClicks } from '../ui/reach.ts';
 import { isScript } from '../ui/script-address.ts';
 
 /** Widgets that are little more than one node of the page. */
@@ -10,6 +10,10 @@ import { isScript } from '../ui/script-address.ts';
 export class Span extends Element {
   override build(definition: WidgetDefinition): void {
     this.create(document.createElement('span'), definition);
+  }
+  override attachEvents(names?: string[]): void {
+    reachClicks(this.domObj, names);
+    super.attachEvents(names);
   }
 }
 
@@ -23,7 +27,7 @@ export class Link extends Element {
   }
   override attachEvents(names?: string[]): void {
     const { domObj } = this;
-    if (names?.includes('onClick') && !domObj.hasAttribute('href')) actAsButton(domObj);
+    if (!domObj.hasAttribute('href')) reachClicks(domObj, names);
     super.attachEvents(names);
     if (Client.mainFrame.isEditing()) domObj.addEventListener('click', (event) => event.preventDefault());
   }
@@ -57,6 +61,10 @@ export class SVG extends Element {
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
     super.updateElement(set);
+  }
+  override attachEvents(names?: string[]): void {
+    reachClicks(this.domObj, names);
+    super.attachEvents(names);
   }
 }
 

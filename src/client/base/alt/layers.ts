@@ -3,11 +3,17 @@ import { show } from '../../runtime/element/visibility.ts';
 
 /** Lets two pages show in the place of one, for as long as they change. */
 
-/** Sets styles of a node until the result puts the former ones back. */
-export function lend({ style }: HTMLElement, styles: Record<string, string>): () => void {
-  const former = Object.keys(styles).map((name) => [name, Reflect.get(style, name) as string]);
-  Object.assign(style, styles);
+/** Remembers styles of a node; the result puts them back. */
+export function keep({ style }: HTMLElement, names: string[]): () => void {
+  const former = names.map((name) => [name, Reflect.get(style, name) as string]);
   return () => void Object.assign(style, Object.fromEntries(former));
+}
+
+/** Sets styles of a node until the result puts the former ones back. */
+export function lend(node: HTMLElement, styles: Record<string, string>): () => void {
+  const release = keep(node, Object.keys(styles));
+  Object.assign(node.style, styles);
+  return release;
 }
 
 /** Where a page that came beside another one is, seen from the place that both should have. */

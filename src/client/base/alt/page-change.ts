@@ -1,7 +1,7 @@
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
 import type { Element } from '../../runtime/element/element.ts';
 import type { AltContainer } from './alt-container.ts';
-import { clip, layOver, lend } from './layers.ts';
+import { clip, keep, layOver, lend } from './layers.ts';
 import { changeType, pageStep } from './page-animation.ts';
 import { hideWidget, showWidget, singleWidget } from './pages.ts';
 
@@ -21,7 +21,7 @@ export function playChange(container: AltContainer, oldPage: number, animation: 
   const turns = type === 'flip' || type === 'vflip'; // a clipped node is flat
   if (turns) domObj.classList.add('altcontainer-flip-container');
   const unclip = turns ? () => {} : clip(parent);
-  const traces = roots.map((root) => lend(root, { transform: '', opacity: '', filter: '' }));
+  const traces = roots.map((root) => keep(root, ['transform', 'opacity', 'filter']));
   const layer = layOver(entering, leaving);
 
   const { duration = 250, easing = 'ease' } = animation;

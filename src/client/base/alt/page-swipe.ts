@@ -4,7 +4,7 @@ import { Client } from '../../runtime/namespace.ts';
 import { owned } from '../../ui/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import type { AltContainer } from './alt-container.ts';
-import { clip, layOver, lend, type Layer } from './layers.ts';
+import { clip, keep, layOver, type Layer } from './layers.ts';
 import { changeType, moveTo } from './page-animation.ts';
 import { offsetAt, turnsPage, type Drag } from './page-drag.ts';
 import { hideWidget, showWidget, singleWidget } from './pages.ts';
@@ -88,7 +88,7 @@ class PageDrag {
     this.drag = { size, way, hasNeighbour: Boolean(this.neighbour) };
     const widgets = [this.current, this.neighbour].filter((widget) => widget !== undefined);
     this.nodes = widgets.map((widget) => widget.getRootObject());
-    this.releases = this.nodes.map((node) => lend(node, { transform: '' }));
+    this.releases = this.nodes.map((node) => keep(node, ['transform']));
     if (this.neighbour) {
       this.releases.push(clip(this.nodes[0]!.parentElement!));
       this.layer = layOver(this.neighbour, this.current!);

@@ -1,0 +1,15 @@
+/** Lets the keyboard reach and press a node that is no button by nature. */
+export function actAsButton(node: HTMLElement): void {
+  node.setAttribute('role', 'button');
+  node.tabIndex = 0;
+  node.addEventListener('keydown', (event) => {
+    if (event.target !== node || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    node.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  });
+}
+
+/** The same for a node on which the screen listens to clicks. */
+export function reachClicks(node: HTMLElement, names?: string[]): void {
+  if (names?.includes('onClick')) actAsButton(node);
+}

@@ -90,7 +90,7 @@ export class Dialog extends Container {
     if (!this.wrapperObj.contains(event.target as Node)) this.askToClose();
   }
   /** The server decides whether its view closes. */
-  private askToClose(): void {
+  protected askToClose(): void {
     this.stopAutoClose?.();
     Client.mainFrame.sendEvents([{ obj: this.view.id, id: 'close', content: {} }]);
   }

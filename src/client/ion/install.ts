@@ -1,4 +1,4 @@
-import { Client, widgetClass } from '../runtime/namespace.ts';
+import { Client } from '../runtime/namespace.ts';
 import { View } from '../runtime/view.ts';
 import { family } from '../ui/family.ts';
 import { listenForBack } from './back/back-handlers.ts';
@@ -10,14 +10,34 @@ import { replacePopups } from './popups/frame.ts';
 import './helper.ts';
 
 // The widgets of the family, a line each.
+import './controls/range.ts';
+import './controls/searchbar.ts';
+import './controls/segment.ts';
+import './controls/select.ts';
+import './list/item.ts';
+import './list/list.ts';
+import './list/swipe.ts';
+import './menu/menu.ts';
+import './menu/split-pane.ts';
+import './nav/nav-bar.ts';
+import './nav/nav-controller.ts';
+import './page/content.ts';
+import './page/page.ts';
+import './popup/modal.ts';
+import './simple/grid.ts';
+import './simple/icon.ts';
+import './simple/text.ts';
+import './simple/toolbar.ts';
 import './spinner.ts';
+import './tabs/tab.ts';
+import './tabs/tabs.ts';
 
 /** Brings the family into the page; the frame is there by then. */
 export function install(): void {
   const { mainFrame: frame } = Client;
   family.iconClass = getIconClass;
   family.haptic = (type, style) => hapticFeedback({ type, ...(style && { style }) });
-  if (widgetClass('IonModal')) View.dialogClass = 'IonModal';
+  View.dialogClass = 'IonModal';
   startKeyboard();
   guardCaret();
   replacePopups(frame);

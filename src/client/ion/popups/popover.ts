@@ -11,10 +11,11 @@ export interface Anchor {
   side?: Side | undefined;
   /** px between the two; only the "md" look knows it. */
   offset?: number | undefined;
+  /** px between the box and its element, in which the arrow of the "ios" look stands. */
+  arrow?: number;
 }
 
-/** px between the box and its element, in which the arrow stands. */
-const arrowSize = 14;
+const usualArrow = 14;
 
 /** Puts the box there. Without an anchor, or room beside it, it shows in the middle of the screen. */
 export function placePopover(root: HTMLElement, box: HTMLElement, anchor?: Anchor): void {
@@ -28,7 +29,7 @@ export function placePopover(root: HTMLElement, box: HTMLElement, anchor?: Ancho
       popup: { width: box.offsetWidth, height: box.offsetHeight },
       area: sizeOf(findElemPos(appContainer())),
       windowHeight: window.innerHeight,
-      whisker: isIos ? arrowSize : 0,
+      whisker: isIos ? (anchor.arrow ?? usualArrow) : 0,
       offset: isIos ? 0 : (anchor.offset ?? -sizeOf(reference).height),
     });
   root.classList.toggle('popover-no-ref', !place);

@@ -11,7 +11,7 @@ export interface Viewport {
 type Orientation = 'vertical' | 'horizontal';
 
 /** The page that shows an app in the frame of a chosen device. */
-const previewPage = '/preview.html';
+export const previewPage = '/preview.html';
 
 /** The window that shows this page in a frame. */
 export const outerWindow = (): Window | undefined => (window.parent === window ? undefined : window.parent);

@@ -1,0 +1,76 @@
+import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
+import type { Parent, WidgetDefinition } from '../../runtime/element/element.ts';
+import type { MainFrame } from '../../runtime/frame/main-frame.ts';
+import { appContainer, Client, publish } from '../../runtime/namespace.ts';
+import { AltContainer } from '../../base/alt/alt-container.ts';
+import { owned } from '../../ui/owned.ts';
+import { eventOf } from '../../ui/report.ts';
+import { handleBack } from '../back/back-handlers.ts';
+import { isWidget } from '../is-widget.ts';
+import { hasPopup } from '../popups/frame.ts';
+import { IonNavBar } from './nav-bar.ts';
+
+/** The pages of an app, one over the other. The server side puts them there; from here it learns that the user goes back. */
+export class IonNavController extends AltContainer {
+  override build(definition: WidgetDefinition): void {
+    const onBack = (event: Event): boolean => {
+      this.popstateCB(event);
+      return false;
+    };
+    owned(this, handleBack('navigation', onBack));
+    this.followEdgeSwipes();
+    super.build(definition);
+  }
+
+  private followEdgeSwipes(): void {
+    const frame: Partial<MainFrame> = Client.mainFrame;
+    const onSwipe = (side: 'left' | 'right'): void => {
+      if (!hasPopup()) Client.mainFrame.sendEvents([eventOf(this, 'onEdgeSwipe', { side })]);
+    };
+    frame.edgeGesture = onSwipe;
+    owned(this, () => {
+      if (frame.edgeGesture === onSwipe) delete frame.edgeGesture;
+    });
+  }
+
+  /** Nothing can be pressed while pages move. */
+  override animateChangePage(oldPage: number, animation?: TriggeredAnimation): void {
+    const { duration = 250 } = animation ?? this.changePageAnimation ?? {};
+    Client.mainFrame.preventClick(duration);
+    super.animateChangePage(oldPage, animation);
+  }
+
+  /**
+   * Takes a "back" that no popup has taken. Whoever stays where he is needs a new entry in the history in place of the one
+   * that is gone.
+   */
+  popstateCB(event: Event): void {
+    const { mainFrame: frame } = Client;
+    if (closePicker()) {
+      frame.historyPush({});
+      return;
+    }
+    const bar = this.frontPage()?.getElements(IonNavBar)[0] as IonNavBar | undefined;
+    if (bar?.sendBackButton) {
+      bar.onBackButton(event);
+      frame.historyPush({});
+    } else frame.sendEvents([eventOf(this, 'onBack', this.saveEvent(event))]);
+  }
+
+  /** The page of the uppermost popup view, else the selected one. */
+  private frontPage(): Parent | undefined {
+    const roots = [...appContainer().querySelectorAll('ion-modal, ion-popover')];
+    const top = roots.findLast(({ id }) => isWidget(Client.eleMap[id] as unknown as Parent, 'IonModal'));
+    if (!top) return this.elements?.[this.selectedPage ?? -1];
+    const page = top.querySelector('ion-page');
+    return page ? (Client.eleMap[page.id] as unknown as Parent | undefined) : undefined;
+  }
+}
+publish({ IonNavController });
+
+/** Other popups have taken the "back" before; these have no entry in the history. */
+function closePicker(): boolean {
+  const picker = [...appContainer().querySelectorAll('ion-picker-cmp')].at(-1);
+  [...(picker?.querySelectorAll('ion-backdrop') ?? [])].at(-1)?.dispatchEvent(new MouseEvent('click'));
+  return picker !== undefined;
+}

@@ -1,0 +1,121 @@
+import type { IonContent as Properties } from '../../../shared/widgets/ion/page.ts';
+import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
+import { Client, publish } from '../../runtime/namespace.ts';
+import { Container } from '../../base/container/container.ts';
+import { consume, type PropertyTable } from '../../ui/consume.ts';
+import { takeEvent } from '../../ui/events.ts';
+import { later, owned } from '../../ui/owned.ts';
+import { changeOf, eventOf } from '../../ui/report.ts';
+import { make } from '../make.ts';
+import { flag, named } from '../marks.ts';
+import { barsAround, measure, pin, unpin, type Bar } from './bars.ts';
+
+const properties: PropertyTable<IonContent, Properties> = {
+  padding: named('padding'),
+  noBounce: flag('no-bounce'),
+  scrollTop(content, top) {
+    content.scrollSetTime = Date.now();
+    content.scrollWithAnimation(content.scrollContent, top);
+  },
+};
+
+/** Milliseconds from the beginning of a scroll to its report, and after a scroll of the server side without one. */
+const reportAfter = 200;
+
+/** The scrolling part of a page. It ends where the bars of the page begin. */
+export class IonContent extends Container {
+  /** The node that scrolls. */
+  declare scrollContent: HTMLElement;
+  declare padding?: string;
+  declare outer?: boolean;
+  declare className?: string;
+  /** Sees the bars change their height, come and go. */
+  declare barObserver: ResizeObserver;
+  declare watchedBars: Set<HTMLElement>;
+
+  override build(definition: WidgetDefinition): void {
+    this.scrollContent = make('scroll-content');
+    this.watchedBars = new Set();
+    // The bars have their new height before the page is painted.
+    this.barObserver = new ResizeObserver(() => this.positionContent({ resetTop: true }));
+    owned(this, () => this.barObserver.disconnect());
+    this.positionContent();
+    this.create(make('ion-content', '', this.scrollContent), definition);
+  }
+
+  override updateElement(set: PropertySet): void {
+    this.purgeMyProp(set);
+    if ('outer' in set || 'className' in set) {
+      const { outer = this.outer, className = this.className } = set as Partial<Properties>;
+      Object.assign(this, { outer, className });
+      delete set['outer'];
+      set['className'] = [outer && 'outer-content', className].filter(Boolean).join(' ');
+    }
+    consume(this, set, properties);
+    super.updateElement(set);
+  }
+
+  // ---- Scrolling ----
+
+  override attachEvents(names?: string[]): void {
+    // Whoever records a test, or shares the session, follows every scroll.
+    const isListened = takeEvent(names, 'onScroll') || Client.isTestAuto || Client.clientType;
+    if (isListened) this.reportScrolls();
+    super.attachEvents(names);
+  }
+
+  private reportScrolls(): void {
+    const { scrollContent } = this;
+    let isWaiting = false;
+    scrollContent.addEventListener('scroll', (event) => {
+      if (isWaiting || Date.now() - (this.scrollSetTime ?? 0) < reportAfter) return;
+      isWaiting = true;
+      const saved = this.saveEvent(event);
+      later(this, reportAfter, () => {
+        isWaiting = false;
+        const change = changeOf(this, 'scrollTop', scrollContent.scrollTop);
+        Client.mainFrame.sendEvents([change, eventOf(this, 'onScroll', saved)]);
+      });
+    });
+  }
+
+  override getScrollTop(): number {
+    return this.scrollContent.scrollTop;
+  }
+  override setScrollTop(offset: number): void {
+    this.scrollContent.scrollTop = offset;
+  }
+
+  override appendChildObject(_child: Parent, node: Node): void {
+    this.scrollContent.append(node);
+  }
+
+  // ---- The place between the bars ----
+
+  /** @param options.resetTop finds the place of the bars at the screen's edge anew, after a change of its size */
+  positionContent({ resetTop = false }: { resetTop?: boolean } = {}): void {
+    const bars = barsAround(this);
+    this.watch(bars);
+    if (resetTop) unpin(bars);
+    const room = measure(bars);
+    pin(bars);
+    if (!room) return; // the last margins are still right when the page shows again
+    const { style } = this.scrollContent;
+    style.marginTop = `${room.top}px`;
+    style.marginBottom = `${room.bottom}px`;
+  }
+
+  private watch(bars: Bar[]): void {
+    for (const { node } of bars) {
+      if (this.watchedBars.has(node)) continue;
+      this.watchedBars.add(node);
+      this.barObserver.observe(node);
+    }
+  }
+
+  override onResize(event?: Event): void {
+    this.positionContent({ resetTop: true });
+    super.onResize(event);
+  }
+}
+publish({ IonContent });

@@ -11,6 +11,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   queries: async () => (await import('./queries.ts')).measureQueries(),
   files: async () => (await import('./files.ts')).measureFiles(),
   maps: async () => (await import('./data-maps.ts')).measureDataMaps(),
+  diagnostics: async () => (await import('./diagnostics.ts')).measureDiagnostics(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
 };
 

@@ -12,3 +12,4 @@ import './menu-list.ts';
 import './simple.ts';
 import './split-view.ts';
 import './video.ts';
+import './swipe-menu.ts';

@@ -7,6 +7,7 @@ import type { Iframe, Image, Video } from './base/media.ts';
 import type { MenuItem, MenuList } from './base/menu.ts';
 import type { Button, Link, Meter, Svg } from './base/simple.ts';
 import type { SplitView } from './base/split-view.ts';
+import type { SwipeMenu } from './base/swipe-menu.ts';
 import type { Common } from './common.ts';
 
 export interface BaseWidgets {
@@ -17,6 +18,7 @@ export interface BaseWidgets {
   MenuItem: MenuItem;
   MenuList: MenuList;
   SplitView: SplitView;
+  SwipeMenu: SwipeMenu;
   Button: Button;
   Iframe: Iframe;
   Image: Image;

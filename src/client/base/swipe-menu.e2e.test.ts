@@ -1,0 +1,155 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
+
+/** Rows of 50 px, each with two commands of 60 px behind it. */
+function openList(more: object): void {
+  const server = new FakeServer();
+  const commands = [
+    { n: 'Edit', v: 'edit', s: 'width: 60px; padding: 0' },
+    { name: 'Delete', code: 'del', style: 'width: 60px; padding: 0' },
+  ];
+  const row = (id: string) => ({
+    id,
+    class: 'Container',
+    events: ['onClick'],
+    style: { height: '50px', background: 'white' },
+    children: [{ id: `${id}-menu`, class: 'SwipeMenu', commands, events: ['onSwipeSelected'], ...more }],
+  });
+  const style = { width: '300px', height: '180px', overflow: 'auto' };
+  const children = ['a', 'b', 'c', 'd'].map(row);
+  server.open({ id: 'list', class: 'Container', style, children });
+  Object.assign(globalThis, { screenServer: server });
+}
+
+describeInChromium('a swipe menu', () => {
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => {
+    browser = await launchChromium();
+    page = await browser.newPage();
+    await page.setContent('<body style="margin: 0"></body>');
+    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
+    await page.addStyleTag({ path: 'src/client/base/base.css' });
+    await page.addScriptTag({ content: String(openList) });
+  });
+  afterAll(() => browser.close());
+
+  const open = (more: object = {}): Promise<void> => page.evaluate((given) => openList(given), more);
+  const send = (obj: string, id: string, cnt: unknown): Promise<void> =>
+    page.evaluate((command) => screenServer.send(command), { obj, id, cnt });
+  const pause = (): Promise<void> => page.waitForTimeout(300);
+  /** Drags the row by some px, slowly enough to be no swipe. */
+  const drag = async (y: number, ...moves: [x: number, y: number][]): Promise<void> => {
+    await page.mouse.move(250, y);
+    await page.mouse.down();
+    for (const [dx, dy] of moves) await page.mouse.move(250 + dx, y + dy, { steps: 8 });
+  };
+  const left = (id: string): Promise<number> =>
+    page.evaluate((given) => Math.round(nodeOf(given).getBoundingClientRect().left), id);
+  const menus = (): Promise<number> => page.evaluate(() => document.querySelectorAll('.swipe-menu').length);
+  const settled = async (id: string, x: number): Promise<void> => {
+    await page.waitForFunction(([row, to]) => nodeOf(row).getBoundingClientRect().left === to, [
+      id,
+      x,
+    ] as const);
+  };
+  /** The events of the menus. */
+  const told = (): Promise<unknown[]> =>
+    page.evaluate(() =>
+      screenServer.events().map(({ id, content, bc }) => {
+        if (id === 'chgProp') return (content as { value: unknown }).value;
+        if (id !== 'animateSwipeMenu') return `${id} ${typeof content === 'string' ? content : ''}`.trim();
+        const { start, end } = content as { start: number; end: number };
+        return bc && `${Math.round(start)} to ${end}`;
+      }),
+    );
+
+  test('the row follows the finger and uncovers all commands, or goes back', async () => {
+    await open();
+    await drag(25, [-40, 0]);
+    expect([await left('a'), await menus()]).toEqual([-40, 1]);
+    await page.mouse.up();
+    await settled('a', 0);
+    await page.waitForFunction(() => !document.querySelector('.swipe-menu'));
+    expect(await told()).toEqual([true, '-40 to 0', false]);
+    await drag(25, [-40, 0], [-160, 30]);
+    expect(await left('a')).toBe(-140);
+    await page.mouse.up();
+    await settled('a', -120);
+    expect(await told()).toEqual([true, '-140 to -120']);
+
+    await page.mouse.click(100, 75); // on another row
+    await settled('a', 0);
+    expect(await told()).toEqual(['-120 to 0', false]);
+  });
+
+  test('a command is told once, and closes the menu', async () => {
+    await open();
+    await drag(75, [-100, 0]);
+    await page.mouse.up();
+    await settled('b', -120);
+    await told();
+    await page.mouse.dblclick(270, 75);
+    expect(await told()).toEqual(['onSwipeSelected del', '-120 to 0', false]);
+  });
+
+  test('scrolling closes it, and a scroll does not open it', async () => {
+    await open();
+    await drag(75, [0, 30], [-100, 30]);
+    await page.mouse.up();
+    expect([await menus(), await told()]).toEqual([0, []]);
+    await pause();
+    await drag(75, [-100, 0]);
+    await page.mouse.up();
+    await page.evaluate(() => void (nodeOf('list').scrollTop = 10));
+    await page.waitForFunction(() => !document.querySelector('.swipe-menu'));
+    expect((await told()).at(-1)).toBe(false);
+  });
+
+  test('the server side opens, closes and forbids it, and hears nothing back', async () => {
+    await open({ swipeMenuOpen: true });
+    expect(await menus()).toBe(0);
+    const position = (): Promise<string> => page.evaluate(() => getComputedStyle(nodeOf('list')).position);
+    await send('c-menu', 'updateElement', { swipeMenuOpen: true });
+    expect([await menus(), await left('c'), await position()]).toEqual([1, 0, 'relative']);
+    const place = await page.evaluate(() => nodeOf('c-menu').getBoundingClientRect().toJSON() as DOMRect);
+    expect(place).toMatchObject({ top: 100, height: 50, width: 120 });
+    await send('c-menu', 'updateElement', { swipeMenuOpen: false });
+    await page.waitForFunction(() => !document.querySelector('.swipe-menu'));
+    expect([await told(), await position()]).toEqual([[], 'static']);
+    await send('c-menu', 'updateElement', { visible: false });
+    await send('c-menu', 'updateElement', { swipeMenuOpen: true });
+    await pause();
+    await drag(125, [-100, 0]);
+    await page.mouse.up();
+    expect([await menus(), (await told()).filter((event) => event !== 'onClick')]).toEqual([0, []]);
+  });
+
+  test('a quick swipe stands for the default command', async () => {
+    await open({ default: 'Delete' });
+    await page.mouse.move(250, 25);
+    await page.mouse.down();
+    await page.mouse.move(150, 25, { steps: 2 });
+    await page.mouse.up();
+    expect(await told()).toContain('onSwipeSelected del');
+  });
+
+  test('what another client does with a row happens here too, and nothing else that it sends', async () => {
+    await open();
+    const state = (x: number, more: object = {}) => ({
+      style_transform: `translate3d(${x}px, 0px, 0px)`,
+      ...more,
+    });
+    const slide = { segments: [{ to: state(-70, { innerHTML: 'x' }) }], finalState: { innerHTML: 'x' } };
+    await send('d-menu', 'animateSwipeMenu', { ...slide, clid: '123456' });
+    await send('d-menu', 'animateSwipeMenu', { ...slide, clid: '1', targetId: 'list' });
+    await pause();
+    expect(await left('d')).toBe(0);
+    await send('d-menu', 'animateSwipeMenu', { ...slide, clid: '1', targetId: 'd' });
+    await settled('d', -70);
+    await page.waitForTimeout(600);
+    expect(await page.evaluate(() => nodeOf('d').textContent)).toBe('');
+  });
+});

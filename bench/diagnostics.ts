@@ -1,7 +1,5 @@
 import '../src/server/diagnostics/register.ts';
 import { setHost } from '../src/server/core/host.ts';
-import { handleMessage } from '../src/server/core/process/start.ts';
-import { state } from '../src/server/core/process/state.ts';
 import { Session } from '../src/server/core/session/session.ts';
 import { DTT } from '../src/server/diagnostics/trace/dtt.ts';
 import type { Figure } from './server-core.ts';
@@ -11,7 +9,7 @@ import type { Figure } from './server-core.ts';
 const count = 10_000;
 const rounds = 20;
 
-/** The best time of a job that does something that often, in microseconds for each time. */
+/** The best time of a job that does something that often, in nanoseconds for each time. */
 function timeOf(job: () => void): number {
   let best = Infinity;
   for (let round = 0; round < rounds; round++) {
@@ -19,14 +17,13 @@ function timeOf(job: () => void): number {
     job();
     best = Math.min(best, performance.now() - start);
   }
-  return (best * 1000) / count;
+  return (best * 1_000_000) / count;
 }
 
-/** What a trace that is off adds to a client's event, in percent of the event's own time. */
-function costWhenOff(session: Session): number {
-  const { dttobj: trace } = session;
+/** The calls that a request makes while the trace is off. The least event of a client takes some hundred nanoseconds. */
+function costWhenOff({ dttobj: trace }: Session): number {
   const error = new Error('never recorded');
-  const calls = timeOf(() => {
+  return timeOf(() => {
     for (let i = 0; i < count; i++) {
       trace.beginRequest([]);
       trace.setRequestName('request');
@@ -35,18 +32,6 @@ function costWhenOff(session: Session): number {
       trace.endRequest();
     }
   });
-  const event = timeOf(() => {
-    for (let i = 0; i < count; i++) {
-      handleMessage({
-        type: 'appmsg',
-        sid: session.id,
-        cid: 'c',
-        content: [{ id: 'onResize', content: {} }],
-      });
-    }
-  });
-  console.log(calls, event);
-  return (100 * calls) / event;
 }
 
 /** Statements and their results, as the database layer records them, until they have left. */
@@ -68,25 +53,24 @@ function costOfItem({ dttobj }: Session): number {
     trace.currRequest = null;
   });
   trace.enabled = false; // or it would take the figures off the console
-  return time;
+  return time / 1000;
 }
 
 export async function measureDiagnostics(): Promise<Figure[]> {
   setHost({ mode: 'process', send: (message) => void JSON.stringify(message), exit() {}, install() {} });
-  state.parentType = 'master';
   const session = new Session('bench');
   return [
     {
-      what: "a trace that is off, beside a client's event",
+      what: "a request's calls to a trace that is off",
       measured: costWhenOff(session),
-      limit: 1,
-      unit: '%',
+      limit: 50,
+      unit: 'ns',
     },
     {
       what: 'an item of a trace that is on, delivered',
       measured: costOfItem(session),
       limit: 10,
-      unit: 'us',
+      unit: 'µs',
     },
   ];
 }

@@ -212,7 +212,7 @@ test('a screenshot goes up before its ticket, and clients hear when feedback is 
   const ran = vi.spyOn(session, 'feedbackCommand').mockImplementation(() => {});
   const own = (): void => {};
   const camera = { onTransfer: own as (transfer: object) => void, getScreenshot: vi.fn() };
-  session.device['camera'] = camera;
+  Object.assign(session.device, { camera });
   const request = {
     op: 'addticket',
     cmd: 'msgType=feedback-screenshot',

@@ -50,9 +50,12 @@ export function replacePopups(frame: MainFrame): void {
   });
 }
 
-/** Closes the popups of that callback, or all that close by a press outside, as such a press does. */
+/** Closes the popups of that callback, or all, as a press outside does. The keys and wheels of fields stay. */
 export function closePopup(cbId?: string): void {
-  for (const layer of openLayers()) if (!cbId || layer.backdrop.cbId === cbId) layer.pressOutside?.();
+  for (const { root, backdrop, pressOutside } of openLayers()) {
+    const isMeant = cbId ? backdrop.cbId === cbId : root.matches('ion-alert, ion-action-sheet, .ion-menu');
+    if (isMeant) pressOutside?.();
+  }
 }
 
 const blocking = new Set(['ION-ALERT', 'ION-ACTION-SHEET', 'ION-LOADING']);

@@ -67,7 +67,9 @@ export class Layer {
     appContainer().append(this.root);
     place?.();
     if (this.dismiss) history.pushState('alert', ''); // the entry that "back" takes away
-    this.releaseFocus = holdFocus(this.root);
+    // Whoever types while something loads goes on: the phone's keyboard would go and come.
+    const isTyping = !this.dismiss && document.activeElement?.matches('input, textarea');
+    if (!isTyping) this.releaseFocus = holdFocus(this.root);
     enter(this.root);
   }
 

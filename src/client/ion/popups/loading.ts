@@ -40,6 +40,7 @@ export function setLoading(options: Opening<LoadingOptions>, done?: () => void):
 function open(id: string, { cbId, showSpinner, showBackdrop }: Opening<LoadingOptions>): Loading {
   const layer = new Layer('ion-loading', 'loading-cmp', { cbId });
   const content = make('div', 'loading-content');
+  content.setAttribute('role', 'status');
   const wrapper = make('div', 'loading-wrapper', content);
   if (showSpinner !== false) {
     const spinner = make('div', 'loading-spinner');

@@ -23,6 +23,7 @@ export function createMenu(options: Opening<MenuOptions> = {}, done?: (id?: Menu
   list.setAttribute('role', 'menu');
   moveWithArrows(list, '.item:enabled');
   const content = make('ion-content', '', make('scroll-content', '', list));
+  content.setAttribute('no-bounce', '');
   content.classList.toggle('has-scrollbar', !Client.mainFrame.device.isMobile);
   const viewport = make('div', 'popover-viewport', make('ion-popover-inner', '', content));
   const box = make('div', 'popover-content', viewport);

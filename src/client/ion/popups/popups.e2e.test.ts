@@ -28,10 +28,7 @@ describeInChromium('popups', () => {
   beforeEach(() =>
     page.evaluate(() => {
       globalThis.server = startIon();
-      server.open(
-        { id: 'opener', class: 'Button', innerText: 'Open' },
-        { id: 'other', class: 'Button', innerText: 'Other' },
-      );
+      server.open({ id: 'opener', class: 'Button', innerText: 'Open' }, { id: 'field', class: 'Input' });
       document.getElementById('opener')!.focus();
     }),
   );
@@ -89,6 +86,18 @@ describeInChromium('popups', () => {
     await page.click('.alert-button');
     await page.waitForFunction(() => !document.querySelector('ion-alert'));
     expect(await focused()).toBe('Open');
+  });
+
+  test('a loading layer takes the keys of a button, but not of a field', async () => {
+    const loading = popup('loading', { type: 'loading' });
+    await send(loading);
+    expect(await focused()).toBe('ION-LOADING');
+    await send(popup('dismiss', { type: 'loading', dismiss: true }));
+    await page.waitForFunction(() => !document.querySelector('ion-loading'));
+    await page.focus('#field');
+    await send(loading);
+    await page.keyboard.type('Anna');
+    expect(await page.inputValue('#field')).toBe('Anna');
   });
 
   test('Escape closes the uppermost popup alone', async () => {

@@ -1,0 +1,174 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+
+/** A server side that stacks pages: each has a bar with a back button, and a button that leads to the next. */
+function startApp(): void {
+  const server = startIon();
+  const stack: string[] = [];
+  const change = { trigger: 'change', type: 'parallax', duration: 350, easing: 'ease' };
+  const controller = { id: 'pages', class: 'IonNavController', animations: [JSON.stringify(change)] };
+  const content = { id: 'content', class: 'IonContent', noBounce: true, children: [controller] };
+  server.open({ id: 'root', class: 'IonPage', children: [content] });
+
+  const pageOf = (id: string, events: string[] = []) => ({
+    id,
+    class: 'IonPage',
+    children: [
+      {
+        id: `${id}-header`,
+        class: 'IonHeader',
+        children: [{ id: `${id}-bar`, class: 'IonNavBar', backButton: true, events }],
+      },
+      {
+        id: `${id}-content`,
+        class: 'IonContent',
+        children: [{ id: `${id}-next`, class: 'Button', innerText: 'Next', events: ['onClick'] }],
+      },
+    ],
+  });
+  const select = (): void =>
+    server.send({ obj: 'pages', id: 'updateElement', cnt: { selectedPage: stack.length - 1 } });
+  const push = (events?: string[]): void => {
+    const id = `page${stack.push('page')}`;
+    const child = { id: `view-${id}`, type: 'view' as const, req: {}, elements: [pageOf(id, events)] };
+    server.send({ obj: 'pages', id: 'insertBefore', cnt: { child } }, { id: 'historyPush', cnt: {} });
+    select();
+  };
+  const pop = (): void => {
+    stack.pop();
+    select();
+  };
+  Client.proxy = {
+    send(_, events) {
+      for (const event of events as UiEvent[]) {
+        server.received.push([event]);
+        if (event.id === 'onClick') push();
+        if (event.id === 'onBack' || event.id === 'onEdgeSwipe') pop();
+      }
+    },
+  };
+  push();
+  Object.assign(globalThis, { server, push, pageOf });
+}
+
+declare global {
+  /** Opens a page whose bar reports these events. */
+  var push: (events?: string[]) => void;
+  var pageOf: (id: string, events?: string[]) => { id: string; class: string };
+}
+
+describeInChromium('navigation', () => {
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => void (browser = await launchChromium()));
+  afterAll(() => browser.close());
+
+  beforeEach(async () => {
+    page = await openIonPage(browser);
+    await page.addScriptTag({ content: String(startApp) });
+    await page.evaluate(() => startApp());
+  });
+  afterEach(() => page.close());
+
+  /** What shows of each page: the px from the left where it begins. */
+  const places = (): Promise<Record<string, number>> =>
+    page.evaluate(() => {
+      const shown = [...document.querySelectorAll('[id^=page]:is(ion-page)')].filter(
+        (node) => node.clientWidth,
+      );
+      return Object.fromEntries(
+        shown.map((node) => [node.id, Math.round(node.getBoundingClientRect().left)]),
+      );
+    });
+  /** Waits until a page has come to rest alone. */
+  const arrivedAt = (id: string): Promise<unknown> => expect.poll(places).toEqual({ [id]: 0 });
+  const events = async (): Promise<string[]> =>
+    (await page.evaluate(() => server.events())).map(({ obj, id }) => (obj ? `${obj} ${id}` : id));
+  const settled = (): Promise<void> => page.waitForTimeout(650); // clicks count again
+
+  const swipeFromEdge = (): Promise<void> =>
+    swipe(page, [
+      [10, 300],
+      [40, 300],
+      [90, 300],
+    ]);
+
+  test.each<[string, () => Promise<unknown>]>([
+    ['its button', () => page.click('#page2 .back-button')],
+    ['a swipe from the edge', swipeFromEdge],
+    ["the browser's own back", () => page.goBack()],
+  ])('a page slides over the one before, and back by %s', async (_, goBack) => {
+    await page.click('#page1-next');
+    await expect.poll(async () => Object.keys(await places()).length).toBe(2);
+    const { page1, page2 } = await places();
+    expect(page1).toBeLessThanOrEqual(0); // it gives way to the left
+    expect(page2).toBeGreaterThan(0);
+    await arrivedAt('page2');
+    await settled();
+    await goBack();
+    await arrivedAt('page1');
+  });
+
+  test('a popup over the pages closes first', async () => {
+    await page.evaluate(() => push());
+    await arrivedAt('page2');
+    await page.evaluate(() => server.send({ id: 'confirm', cnt: { txt: 'Sure?', cbId: 'sure' } }));
+    await page.goBack();
+    await page.waitForSelector('ion-alert', { state: 'detached' });
+    expect(await places()).toEqual({ page2: 0 });
+    await page.goBack();
+    await arrivedAt('page1');
+  });
+
+  test.each([
+    ['a bar that wants to know', 'page2-bar onBackButton', () => push(['onBackButton'])],
+    [
+      'the bar of a popup page before that of the page below',
+      'over-bar onBackButton',
+      () => {
+        push(['onBackButton']);
+        const elements = [pageOf('over', ['onBackButton'])];
+        const options = { mode: 'popup', modal: true };
+        server.send({ id: 'openView', cnt: { id: 'popup', type: 'view', req: {}, elements, options } });
+      },
+    ],
+    [
+      'no bar below a popup without one',
+      'pages onBack',
+      () => {
+        push(['onBackButton']);
+        const elements = [{ id: 'note', class: 'Span', innerText: 'Note' }];
+        server.send({
+          id: 'openView',
+          cnt: { id: 'popup', type: 'view', req: {}, elements, options: { mode: 'popup' } },
+        });
+      },
+    ],
+    [
+      'an open picker, as a press beside it',
+      'picker closed',
+      () => {
+        push(['onBackButton']);
+        const picker = document.createElement('ion-picker-cmp');
+        picker.innerHTML = '<ion-backdrop></ion-backdrop>';
+        picker.firstElementChild!.addEventListener('click', () => {
+          server.received.push([{ obj: 'picker', id: 'closed' }]);
+        });
+        document.getElementById('app-ui')!.append(picker);
+      },
+    ],
+  ])('"back" reaches %s', async (_, heard, open) => {
+    await page.evaluate(open);
+    await events();
+    // Whoever stays gets a new entry in the history: there are fewer than these to begin with.
+    const times = heard === 'pages onBack' ? 1 : 4;
+    for (let time = 0; time < times; time++) {
+      await page.evaluate(() => history.back());
+      await expect.poll(events).toEqual(['onHistoryPop', heard]);
+    }
+  });
+});

@@ -7,6 +7,7 @@ import './dialog.ts';
 import './iframe.ts';
 import './image.ts';
 import './input/input.ts';
+import './list-sorter.ts';
 import './menu-item.ts';
 import './menu-list.ts';
 import './simple.ts';

@@ -3,6 +3,7 @@ import type { Autocomplete } from './base/autocomplete.ts';
 import type { Container } from './base/container.ts';
 import type { Dialog } from './base/dialog.ts';
 import type { Input } from './base/input.ts';
+import type { ListSorter } from './base/list-sorter.ts';
 import type { Iframe, Image, Video } from './base/media.ts';
 import type { MenuItem, MenuList } from './base/menu.ts';
 import type { Button, Link, Meter, Svg } from './base/simple.ts';
@@ -15,6 +16,7 @@ export interface BaseWidgets {
   Autocomplete: Autocomplete;
   Container: Container;
   Dialog: Dialog;
+  ListSorter: ListSorter;
   MenuItem: MenuItem;
   MenuList: MenuList;
   SplitView: SplitView;

@@ -1,0 +1,121 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+
+/** A screen as the club's: the menu in a split pane, beside the page. */
+function openScreen([look, when]: readonly ['ios' | 'md', string]): void {
+  const server = startIon(look);
+  const entry = { id: 'entry', class: 'Button', innerText: 'Home' };
+  const menu = {
+    id: 'menu',
+    class: 'IonMenu',
+    visible: false,
+    events: ['onVisibilityChange'],
+    children: [entry],
+  };
+  const bar = { id: 'bar', class: 'IonNavBar' };
+  const main = {
+    id: 'main',
+    class: 'IonPage',
+    children: [{ id: 'header', class: 'IonHeader', children: [bar] }],
+  };
+  server.open({ id: 'split', class: 'IonSplitPane', when, events: ['onChange'], children: [menu, main] });
+  Object.assign(globalThis, { server });
+}
+
+describeInChromium('the side menu', () => {
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => void (browser = await launchChromium()));
+  afterAll(() => browser.close());
+  afterEach(() => page.close());
+
+  async function open(look: 'ios' | 'md', when = 'never'): Promise<void> {
+    page = await openIonPage(browser, look);
+    await page.addScriptTag({ content: String(openScreen) });
+    await page.evaluate((options) => openScreen(options), [look, when] as const);
+    await page.waitForTimeout(300); // the first check of the width, and the menu that goes
+    await told();
+  }
+  /** Reported since the last call: the values of properties, and the names of events. */
+  const told = (): Promise<unknown[]> =>
+    page.evaluate(() =>
+      server
+        .events()
+        .filter(({ obj }) => obj)
+        .map(({ obj, id, content }) => `${obj} ${(content as { value?: unknown } | undefined)?.value ?? id}`),
+    );
+  /** The px from the left at which menu and page stand, when they have come to rest. */
+  const places = async (): Promise<unknown[]> => {
+    await page.waitForTimeout(300);
+    return page.evaluate(() =>
+      ['.menu-inner', '#main'].map((selector) => {
+        const node = document.querySelector(selector)!;
+        return node.getClientRects().length ? Math.round(node.getBoundingClientRect().left) : 'hidden';
+      }),
+    );
+  };
+
+  test.each([
+    ['md', [0, 0]],
+    ['ios', [0, 304]],
+  ] as const)(
+    'on %s it opens by its button and closes by a finger or a press beside it',
+    async (look, opened) => {
+      await open(look);
+      expect(await places()).toEqual(['hidden', 0]);
+      for (const close of [
+        () =>
+          swipe(page, [
+            [200, 300],
+            [180, 300],
+            [120, 300],
+            [110, 300],
+          ]),
+        () => page.touchscreen.tap(380, 300),
+        () => page.keyboard.press('Escape'),
+      ]) {
+        await page.click('.bar-button-menutoggle');
+        expect(await told()).toEqual(['menu true', 'menu onVisibilityChange']);
+        expect(await places()).toEqual(opened);
+        await page.waitForTimeout(300); // a press right after another gesture does not count
+        await close();
+        expect(await places()).toEqual(['hidden', 0]);
+        expect(await told()).toEqual(['menu false', 'menu onVisibilityChange']);
+      }
+    },
+  );
+
+  test('a pull that is too short is taken back', async () => {
+    await open('md');
+    await page.evaluate(() => server.send({ obj: 'menu', id: 'updateElement', cnt: { visible: true } }));
+    await places();
+    await swipe(page, [
+      [200, 300],
+      [180, 300],
+      [150, 300],
+    ]);
+    expect(await places()).toEqual([0, 0]);
+  });
+
+  test.each(['md', 'ios'] as const)('on %s it stands beside the page where there is room', async (look) => {
+    await open(look, 'sm');
+    await page.setViewportSize({ width: 1000, height: 700 });
+    expect(await places()).toEqual([0, 280]);
+    expect(await told()).toEqual(['menu true', 'menu onVisibilityChange', 'split true', 'split onChange']);
+    await swipe(page, [
+      [200, 300],
+      [180, 300],
+      [50, 300],
+    ]);
+    expect(await places()).toEqual([0, 280]);
+    await page.evaluate(() => server.send({ obj: 'split', id: 'isExposed', cnt: { params: ['id'] } }));
+    expect(await page.evaluate(() => server.events())).toEqual([
+      { obj: 'split', id: 'cb', content: { res: true, cbId: 'id' } },
+    ]);
+    await page.setViewportSize({ width: 576, height: 700 });
+    expect(await places()).toEqual(['hidden', 0]);
+  });
+});

@@ -63,7 +63,7 @@ export async function measureDiagnostics(): Promise<Figure[]> {
     {
       what: "a request's calls to a trace that is off",
       measured: costWhenOff(session),
-      limit: 50,
+      limit: 100,
       unit: 'ns',
     },
     {

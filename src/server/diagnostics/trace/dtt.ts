@@ -249,7 +249,12 @@ export class DTT implements Trace {
     if (this.traceEnabled) this.countReport(ItemTypeMap.EXCEPTION);
     const notice = new DTTItem(request, '', ItemTypeMap.EXCEPTION, 'Exception', undefined, method);
     this.addItemParam('message', text, this.record(request, notice));
-    this.app.notifyClientError(text);
+    this.notify(text);
+  }
+
+  /** Tells the preview of whoever debugs. While only a file is written, the clients are strangers. */
+  private notify(message: string, isWarning?: true): void {
+    if (!this.traceEnabled) this.app.notifyClientError(message, isWarning);
   }
 
   /** Adds a value to an item; a variable of a statement only when it has changed. */
@@ -290,7 +295,7 @@ export class DTT implements Trace {
     }
   }
 
-  /** Records an exception, once an error object, and tells the clients. */
+  /** Records an exception, once an error object, and tells the preview. */
   addException(owner: string | DTTItem, exception: unknown, parentItem?: DTTItem): void {
     if (!this.enabled) return;
     const { handled, stack } = fieldsOf(exception);
@@ -300,14 +305,14 @@ export class DTT implements Trace {
     const message = textOf(exception);
     this.addItemParam('message', message, item);
     if (stack) this.addItemParam('stack', stack, item);
-    this.app.notifyClientError(message);
+    this.notify(message);
   }
 
   addWarning(owner: string | DTTItem, message: string, parentItem?: DTTItem): void {
     if (!this.enabled) return;
     const item = this.addItem(owner, ItemTypeMap.WARNING, 'Warning', undefined, parentItem);
     this.addItemParam('message', message, item);
-    this.app.notifyClientError(message, true);
+    this.notify(message, true);
   }
 
   // ---- Loops of instrumented code ----

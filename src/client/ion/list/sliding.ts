@@ -1,0 +1,216 @@
+import type { Element } from '../../runtime/element/element.ts';
+import { appContainer, Client } from '../../runtime/namespace.ts';
+import { later, owned } from '../../ui/owned.ts';
+import { pointOf } from '../../ui/pointer.ts';
+import { hapticFeedback } from '../haptics.ts';
+import { make } from '../make.ts';
+import { registerPointerEvents } from '../pointer.ts';
+import {
+  beginSlide,
+  hasLeft,
+  nextOf,
+  runsDefault,
+  shownDistance,
+  slideTo,
+  staysOpen,
+  type Sample,
+  type Slide,
+  type SwipeSide,
+  type Track,
+} from './slide.ts';
+import { IonSwipe } from './swipe.ts';
+
+const longPress = 600;
+/** The row is back in its place by then. */
+const resetAfter = 500;
+/** The default command has its usual width by then. */
+const narrowAfter = 200;
+
+const sampleOf = (event: Event): Sample => ({ ...pointOf(event), time: event.timeStamp });
+
+interface OpenSide {
+  side: SwipeSide;
+  width: number;
+  stopWatching: () => void;
+}
+
+/** The part of a list's row that slides it over its commands. */
+export class Sliding {
+  /** Holds the row's node and the commands. */
+  readonly wrapper: HTMLElement;
+  private readonly row: Element;
+  private readonly onLongPress: () => void;
+  private start: Sample | undefined;
+  private slide: Slide | undefined;
+  private open: OpenSide | undefined;
+  private stopLongPress: (() => void) | undefined;
+  /** A long press has opened something below the finger. */
+  private hasOffered = false;
+  private stopReset: (() => void) | undefined;
+
+  constructor(row: Element, onLongPress: () => void) {
+    this.row = row;
+    this.onLongPress = onLongPress;
+    this.wrapper = make('ion-item-sliding', 'item-wrapper');
+    registerPointerEvents(this.wrapper, undefined, this, false, 'pm pe');
+  }
+
+  groups(): IonSwipe[] {
+    return (this.row.elements ?? []).filter((child) => child instanceof IonSwipe);
+  }
+  private groupsAt(side: SwipeSide): IonSwipe[] {
+    return this.groups().filter((group) => group.isAt(side));
+  }
+
+  // ---- The gesture ----
+
+  pointerStart(event: Event): void {
+    if ((event as MouseEvent).button > 0) return;
+    this.hasOffered = false;
+    this.start = sampleOf(event);
+    const offers = this.groups().some((group) => group.longPress && group.visible !== false);
+    if (!offers || this.stopLongPress) return;
+    this.stopLongPress = later(this.row, longPress, () => {
+      this.forget();
+      this.hasOffered = true;
+      this.onLongPress();
+    });
+  }
+
+  pointerMove(event: Event): void {
+    const { start } = this;
+    if (!start) return;
+    if (Client.mainFrame.isClickPrevented()) {
+      if (this.slide) this.reset();
+      this.forget();
+      return;
+    }
+    const now = sampleOf(event);
+    if (hasLeft(start, now)) this.cancelLongPress();
+    if (!this.slide) {
+      const next = nextOf(start, now, (side) => this.groupsAt(side).length > 0, this.open?.side);
+      if (next === 'leave') this.forget();
+      if (next === 'leave' || next === 'wait') return;
+      this.slide = beginSlide(start, now, this.uncover(next), this.open !== undefined);
+      this.row.domObj.classList.remove('activated');
+    }
+    this.follow(slideTo(this.slide, now), now);
+    if (event.cancelable) event.preventDefault();
+  }
+
+  private follow(slide: Slide, { time }: Sample): void {
+    const { side } = slide.track;
+    const isActive = slide.activeSince !== undefined;
+    if (isActive !== (this.slide!.activeSince !== undefined)) {
+      this.wrapper.classList.toggle(`active-swipe-${side}`, isActive);
+      hapticFeedback({ type: '>m' });
+    }
+    this.slide = slide;
+    this.row.domObj.style.transition = time < slide.glidesUntil ? '' : 'none';
+    this.move(side, shownDistance(slide));
+  }
+
+  pointerEnd(event: Event): void {
+    if (this.hasOffered) event.preventDefault(); // or the release would press it
+    const { start, slide } = this;
+    this.forget();
+    if (!start || !slide) return;
+    const now = sampleOf(event);
+    const { side } = slide.track;
+    this.row.domObj.style.transition = '';
+    const opens = staysOpen(slide, now);
+    this.openMenu(opens);
+    if (!opens || slide.activeSince === undefined) return;
+    if (runsDefault(slide, now))
+      this.groupsAt(side)
+        .find((group) => group.hasDefault())
+        ?.chooseDefault();
+    later(this.row, narrowAfter, () => {
+      if (this.open) this.wrapper.classList.remove('active-swipe-left', 'active-swipe-right');
+    });
+  }
+
+  pointerOut(event: Event): void {
+    const { relatedTarget: to } = event as MouseEvent; // none when a touch is cancelled
+    if (!this.wrapper.contains(to as Node | null)) this.pointerEnd(event);
+  }
+
+  private cancelLongPress(): void {
+    this.stopLongPress?.();
+    this.stopLongPress = undefined;
+  }
+  private forget(): void {
+    this.cancelLongPress();
+    this.start = undefined;
+    this.slide = undefined;
+  }
+
+  // ---- The commands ----
+
+  /** Lets the commands of a side show below the row, and measures them. */
+  private uncover(side: SwipeSide): Track {
+    this.stopReset?.();
+    const { classList } = this.wrapper;
+    classList.add('active-slide');
+    for (const one of ['left', 'right']) classList.toggle(`active-options-${one}`, one === side);
+    const groups = this.groupsAt(side);
+    let width = 0;
+    for (const group of groups) {
+      group.domObj.style[side] = width ? `${width}px` : ''; // beside the group before it
+      width += group.calcSwipeWidth();
+    }
+    const hasDefault = groups.some((group) => group.hasDefault());
+    return { side, width, rowWidth: this.wrapper.offsetWidth, hasDefault };
+  }
+
+  private move(side: SwipeSide, distance: number): void {
+    const x = side === 'right' ? -distance : distance;
+    this.row.domObj.style.transform = `translate3d(${x}px, 0, 0)`;
+  }
+
+  /** @param side given when no finger has slid the row there */
+  openMenu(opens: boolean, side?: SwipeSide): void {
+    if (opens && side && this.open) return;
+    const track = opens ? this.uncover(side ?? this.sideShown()) : undefined;
+    Client.mainFrame.preventClick();
+    this.cancelLongPress();
+    this.open?.stopWatching();
+    this.open = undefined;
+    if (track) {
+      this.move(track.side, track.width);
+      this.open = { side: track.side, width: track.width, stopWatching: this.watchOutside() };
+      return;
+    }
+    this.row.domObj.style.transform = 'translate3d(0, 0, 0)';
+    this.stopReset?.();
+    this.stopReset = later(this.row, resetAfter, () => this.reset());
+  }
+  private sideShown(): SwipeSide {
+    return this.wrapper.classList.contains('active-options-left') ? 'left' : 'right';
+  }
+
+  /** A touch or a scroll elsewhere covers the commands again. */
+  private watchOutside(): () => void {
+    const options = { capture: true, passive: true };
+    const types = ['scroll', 'touchstart', 'mousedown'];
+    const container = appContainer();
+    const onEvent = ({ target }: Event): void => {
+      if (!this.wrapper.contains(target as Node)) this.openMenu(false);
+    };
+    for (const type of types) container.addEventListener(type, onEvent, options);
+    return owned(this.row, () => {
+      for (const type of types) container.removeEventListener(type, onEvent, options);
+    });
+  }
+
+  /** Removes every trace of a slide. */
+  reset(): void {
+    this.stopReset?.();
+    this.open?.stopWatching();
+    this.open = undefined;
+    this.forget();
+    Object.assign(this.row.domObj.style, { transform: '', transition: '' });
+    const sides = ['left', 'right'].flatMap((side) => [`active-options-${side}`, `active-swipe-${side}`]);
+    this.wrapper.classList.remove('active-slide', ...sides);
+  }
+}

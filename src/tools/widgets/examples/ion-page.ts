@@ -1,0 +1,38 @@
+import type { ElementConfig } from '../../../shared/wire/element-config.ts';
+
+/** An element whose id may be missing. */
+export interface Part {
+  id?: string;
+  c: string;
+  children?: Part[];
+  [property: string]: unknown;
+}
+
+/** Gives every element an id: its own, or its place below the one above. */
+const identified = ({ children, ...part }: Part, path: string): ElementConfig => {
+  const id = part.id ?? path;
+  return {
+    ...part,
+    id,
+    ...(children && { children: children.map((child, at) => identified(child, `${id}-${at}`)) }),
+  };
+};
+
+/** A page of the mobile family with a title, what belongs into its header, and its content. */
+export const ionPage = (title: string, header: Part[], content: Part[]): ElementConfig =>
+  identified(
+    {
+      c: 'IonPage',
+      children: [
+        {
+          c: 'IonHeader',
+          children: [
+            { c: 'IonNavBar', color: 'primary', children: [{ c: 'IonTitle', innerText: title }] },
+            ...header,
+          ],
+        },
+        { c: 'IonContent', children: content },
+      ],
+    },
+    'page',
+  );

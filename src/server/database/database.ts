@@ -1,4 +1,4 @@
-import { run, settled, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import { run, settled, type Flow, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { after, type Timer } from '../../shared/timers.ts';
 import { isOffline } from '../core/host.ts';
 import { markKind } from '../core/kind.ts';
@@ -94,6 +94,8 @@ export class Database implements SqlContext {
   declare connection?: SqlClient | undefined;
   /** The connection in which a transaction is open. */
   declare transaction?: SqlClient | undefined;
+  /** On whose behalf it was begun; others may want to wait for its end. */
+  declare transactionFlow?: Flow | undefined;
   declare readonly opening: Single;
   declare readonly beginning: Single;
   /** Statements that run, and one for an open transaction. */

@@ -1,4 +1,4 @@
-import { settled } from '../../../shared/coroutine.ts';
+import { currentFlow, settled } from '../../../shared/coroutine.ts';
 import type { Database } from '../database.ts';
 import type { SqlClient } from '../model/dialect.ts';
 import { clean, open } from './connection.ts';
@@ -33,6 +33,7 @@ function* start(db: Database, record: ReturnType<Database['log']>): Generator<un
     yield* settled(db._beginTransaction(client));
     if (db.connection !== client) throw new Error('The connection was closed while a transaction began');
     db.transaction = client;
+    db.transactionFlow = currentFlow();
   } catch (error) {
     db.handleAutoClose(-1);
     traceFailure(db, item, error);
@@ -61,7 +62,7 @@ export function* end(db: Database, action: 'commit' | 'rollback'): Generator<unk
         yield* clean(db, client);
       }
     }
-    db.transaction = undefined;
+    db.transaction = db.transactionFlow = undefined;
     db.handleAutoClose(-1);
     if (failure) traceFailure(db, item, failure);
   }

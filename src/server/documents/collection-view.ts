@@ -1,0 +1,205 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { generateUID24 } from '../../shared/ids.ts';
+import { isDataMap, kindOf } from '../core/kind.ts';
+import { later } from '../core/process/turns.ts';
+import { cloneObject } from '../core/text/objects.ts';
+import { cloneChild } from '../core/ui/element/clone.ts';
+import type { Parent } from '../core/ui/element/tree.ts';
+import type { View } from '../core/ui/view.ts';
+import type { QueryToken, ValueToken } from '../database/model/query.ts';
+import { compare } from '../datamap/conditions.ts';
+import * as rows from '../datamap/rows.ts';
+import type { CloneMap } from '../datamap/ui/bindings.ts';
+import { Collection } from './collection.ts';
+import type { Document } from './document.ts';
+import type { DocumentProperty, PropertyDefinition } from './schema.ts';
+import type { DocumentClass } from './types.ts';
+
+/** Screens rarely own what they show. Here a collection shows the documents of another one, or a single document. */
+
+type AnyCollection = Collection<any>;
+
+export function showCollection(collection: AnyCollection, shown: AnyCollection | undefined): void {
+  if (shown && (shown === collection || shown === collection.innerCollection)) return;
+  const before = collection.length;
+  collection.loadingData = true;
+  try {
+    collection.innerCollection?.unlinkDataMap(collection);
+    collection.innerCollection = undefined;
+    if (shown) link(collection, shown);
+    else collection.clear();
+    if (collection.useWindow) rows.setRowCount(collection, collection.uiRows.length, true);
+    collection.initElement();
+  } finally {
+    collection.loadingData = false;
+  }
+  if (!before && !collection.length) collection.fireOnDataChange();
+}
+
+function link(collection: AnyCollection, shown: AnyCollection): void {
+  const template = collection.rowTemplate as Document | undefined;
+  if (template && !shown.rowTemplate) shown.rowTemplate = template.clone();
+  collection.reuseElements(shown.count);
+  collection.clear();
+  if (shown.sortBy.length && !collection.sortBy.length) {
+    collection.orderBy = shown.orderBy;
+    collection.groupBy = shown.groupBy;
+  }
+  // The lists stay parallel, so pages that are not loaded leave the same gaps here.
+  const hasGaps = shown.getLoopCollection().length < shown.length;
+  shown.rows.forEach((row, index) => {
+    if (row) collection.add(row, { takeOwnership: false, ...(hasGaps ? { index } : {}) });
+  });
+  collection.removeUnusedElements();
+  collection.sort();
+  shown.linkDataMap(collection);
+  collection.innerCollection = shown;
+}
+
+export function showDocument(collection: AnyCollection, doc: Document | undefined): void {
+  if (doc && doc === collection.row) return;
+  if (collection.innerCollection) collection.collection = new Collection<any>(collection.app);
+  else collection.clear();
+  if (!doc) return;
+  collection.add(doc, { takeOwnership: false });
+  collection.position = 0;
+}
+
+// ---- Columns of the list's own ----
+
+export function extendSchema(collection: AnyCollection, columns: readonly PropertyDefinition[]): void {
+  collection.collection = new Collection<any>(collection.app);
+  for (const definition of columns) {
+    (collection.schema!.addColumn(definition) as DocumentProperty).extended = true;
+  }
+  collection.rowClass = collection.createRowClass();
+}
+
+export function extendedClass(collection: AnyCollection): DocumentClass {
+  const template = collection.rowTemplate as Document | undefined;
+  const base = template?.class ?? Collection.documentClass;
+  class ExtendedRow extends base {
+    override get class(): DocumentClass {
+      return base;
+    }
+    override getSchema(): NonNullable<AnyCollection['schema']> {
+      return collection.schema!;
+    }
+  }
+  for (const column of Object.values(collection.schema?.columns ?? {}) as DocumentProperty[]) {
+    if (column.extended) column.defineClassProperty(ExtendedRow);
+  }
+  return ExtendedRow;
+}
+
+// ---- Filters that follow another object ----
+
+export interface BoundFilter {
+  col: string;
+  obj: unknown;
+  prop: string | undefined;
+  /** The condition in the query. */
+  wc: QueryToken;
+}
+
+export function addFilter(
+  collection: AnyCollection,
+  columnName: string,
+  source: unknown,
+  property: string | undefined,
+): void {
+  const column = collection.schema?.columns[columnName];
+  const token = column?.getSelectToken();
+  const { query } = collection;
+  if (!column || !token || typeof query !== 'object' || query?.type !== 's') return;
+  const { alias: _, ...field } = token;
+  const follows = typeof source === 'object' && source !== null && property !== undefined;
+  const value: ValueToken = follows
+    ? { expr: generateUID24(), clientRef: true, obj: source, prop: property }
+    : { value: source, asPar: true, ...(column.datatype ? { dt: column.datatype } : {}) };
+  const wc = compare('=', field, value);
+  (collection.DOFilters ??= []).push({ col: columnName, obj: source, prop: property, wc });
+  (query.where ??= []).push(wc);
+}
+
+// ---- Search ----
+
+/** Lets the documents' class search by itself; what it finds replaces the rows. */
+export function* searchTemplate(
+  collection: AnyCollection,
+  text: string,
+  options: { skip: boolean },
+): Waiting<void> {
+  const found = yield* (collection.rowTemplate as Document | undefined)?.search(text) ?? [];
+  if (!found) return;
+  collection.clear();
+  options.skip = true;
+  yield* collection.copyFrom(found, { copyQuery: false });
+}
+
+// ---- Copies for repeated parts of a screen ----
+
+/** What a copy makes for itself. */
+const ownFields = new Set([
+  'app',
+  'view',
+  'id',
+  'rows',
+  'uiRows',
+  'uiCache',
+  'uiRecycleBin',
+  'clientRefs',
+  'needReload',
+  'loadingPages',
+  'schema',
+  '_query',
+  'rowsToUpdate',
+  'elements',
+  'outputElements',
+  '_searchOptions',
+  '_rowTemplate',
+  '_linked',
+  'innerCollection',
+  'DOFilters',
+  'rowClass',
+  'loaded',
+  '_position',
+  'oldRow',
+]);
+
+export function clone(source: AnyCollection, map: CloneMap | undefined, view = source.view): AnyCollection {
+  const copy = new Collection<any>(view ?? source.app);
+  for (const [name, value] of Object.entries(source)) {
+    if (!ownFields.has(name)) (copy as unknown as Record<string, unknown>)[name] = value;
+  }
+  if (view) {
+    copy.id = view.app.generateCounter();
+    view.app.eleMap[copy.id] = copy;
+    copy.elements = source.elements.map((child) => cloneChild(child, map, view, copy as unknown as Parent));
+  }
+  if (map && source.id !== undefined) map[source.id] = copy;
+  copy._searchOptions = cloneObject(source._searchOptions);
+  copy.outputElements = [...source.outputElements];
+  const template = source.rowTemplate as Document | undefined;
+  if (template) copy.rowTemplate = template.clone();
+  if (source.schema) copy.addSchema(source.schema.clone());
+  for (const { col, obj, prop } of source.DOFilters ?? []) copy.addDOFilter(col, cloneOf(obj, map), prop);
+  copy.templateDataMap = source;
+  copy.needReload = source.autoLoad;
+  if (view) later(view.app, () => settle(copy));
+  return copy;
+}
+
+/** What a filter follows may have been copied, too. */
+function cloneOf(object: unknown, map: CloneMap | undefined): unknown {
+  const { id } = (object ?? {}) as { id?: string };
+  return (kindOf(object) && id !== undefined && map?.[id]) || object;
+}
+
+function settle(collection: AnyCollection): void {
+  const { parentElement } = collection;
+  if (parentElement && kindOf(parentElement) === 'element' && !isDataMap(parentElement)) {
+    (parentElement as { dataMap?: unknown }).dataMap = collection;
+  }
+  if (collection.autoLoad) collection.refreshData();
+}

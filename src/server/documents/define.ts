@@ -1,0 +1,375 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { prepare, writtenMethod } from '../../shared/waiting-methods.ts';
+import { classNameOf } from '../core/namespace.ts';
+import type { Session } from '../core/session/session.ts';
+import type { SelectQuery, ValueToken } from '../database/model/query.ts';
+import type { Column, RowOf, Table } from '../database/schema/declare.ts';
+import type { Collection } from './collection.ts';
+import { Document } from './document.ts';
+import {
+  DocumentSchema,
+  type CollectionDefinition,
+  type PropertyDefinition,
+  type Relation,
+} from './schema.ts';
+import type { DocumentClass, DocumentParent } from './types.ts';
+
+/**
+ * Makes a document class's properties, collections and schema of one declaration: the table, and what the class has
+ * besides. The class then adds its rules:
+ *
+ *     class Evento extends documentOf(Eventi, {
+ *       derived: { NomeCompleto: text, NumeroTT: integer },
+ *       children: { Partecipanti: { of: () => Partecipante, where: { Tipo: 'E' } } },
+ *       remote: ['getNumeroTT'],
+ *     }) { … }
+ *     publish('CVDB.Evento', Evento);
+ */
+
+// ---- What a class has besides its table ----
+
+type AnyClass = abstract new (...args: any[]) => Document;
+
+/** A property that no table holds, declared as a column is: `text`, or `text(0, oneOf(list))`. */
+export type Derived = Column | ((number: number) => Column) | Shown<unknown> | Held<AnyClass>;
+
+/** A property that the load query reads from a related table, or from an expression. */
+export interface Shown<Value> {
+  readonly shown: (table: Table | null) => PropertyDefinition;
+  /** Only the compiler knows it. */
+  readonly value?: Value;
+}
+/** A property whose value is a document. */
+export interface Held<C extends AnyClass> {
+  readonly holds: () => C;
+}
+
+/** Shows a column of the document to which a foreign key leads. The key is named when several lead to that table. */
+export const from = <T extends Table, N extends string & keyof T['columns']>(
+  table: T,
+  column: N,
+  through?: string,
+): Shown<RowOf<T>[N] | null> => ({
+  shown: (own) => {
+    const key = keyTo(table, own, through);
+    const { datatype, maxlen } = table.columns[column] as Column;
+    return { name: column, dmCode: column, datatype, relatedDoc: key[1].fk!.name, ...lengthOf(maxlen) };
+  },
+});
+
+/** Reads an expression over the table's columns, as `{ expr: 'upper', funct: true, p: [{ expr: 'Nome', from: '' }] }`. */
+export const reads = <V>(kind: (number: number) => Column<V>, expression: ValueToken): Shown<V> => ({
+  shown: () => ({ name: '', datatype: kind(0).datatype, expression }),
+});
+
+/** Keeps a document as a value. */
+export const holds = <C extends AnyClass>(documentClass: () => C): Held<C> => ({ holds: documentClass });
+
+/** The children of a collection. Their class's table has a foreign key to this one's. */
+export type Children = (() => AnyClass) | ChildrenWith;
+interface ChildrenWith {
+  readonly of: () => AnyClass;
+  /** Only children with these values belong to it. */
+  readonly where?: Readonly<Record<string, unknown>>;
+  readonly orderBy?: string;
+  /** Their foreign key, when several lead here. */
+  readonly through?: string;
+}
+
+type SchemaFields = Partial<
+  Pick<
+    DocumentSchema,
+    | 'services'
+    | 'optimisticLocking'
+    | 'allowRemoteCall'
+    | 'webApiData'
+    | 'webApiMethodsAllowed'
+    | 'webApiReadAllowed'
+    | 'webApiWriteAllowed'
+    | 'package'
+  >
+> & {
+  /** Loads the class instead of the composed query. */
+  query?: SelectQuery;
+};
+
+export interface Details<P, C, B> extends SchemaFields {
+  /** Properties that no column of the table holds. */
+  readonly derived?: P;
+  /** Collections of other documents. */
+  readonly children?: C;
+  /** Star methods that run where the data live: called on a phone, they run in its cloud session. */
+  readonly remote?: readonly string[];
+  /** Columns whose changes do not travel to other copies of the data. */
+  readonly unsynchronized?: readonly string[];
+  /** The class that this one extends, with a table of its own. */
+  readonly base?: B;
+}
+
+// ---- What comes of it, for the compiler ----
+
+type ValueOfDerived<D> =
+  D extends Held<infer C>
+    ? InstanceType<C> | null
+    : D extends Shown<infer V>
+      ? V
+      : D extends Column<infer V>
+        ? V
+        : D extends (...args: any[]) => Column<infer V>
+          ? V
+          : never;
+type ChildOf<C> = C extends () => infer K ? K : C extends { of: () => infer K } ? K : never;
+type ChildInstance<C> = ChildOf<C> extends abstract new (...args: any[]) => infer D ? D & Document : Document;
+
+export type Properties<T, P, C> = (T extends Table ? RowOf<T> : unknown) & {
+  -readonly [N in keyof P]: ValueOfDerived<P[N]>;
+} & { -readonly [N in keyof C]: Collection<ChildInstance<C[N]>> };
+
+type InstanceOfBase<B> = B extends abstract new (...args: any[]) => infer D ? D : Document;
+type Names<T, P, C> = (T extends Table ? keyof T['columns'] : never) | keyof P | keyof C;
+
+/** The statics of documents, a constant for each name, and instances with typed properties. */
+export type DocumentBase<T, P, C, B> = Omit<typeof Document, 'prototype'> & {
+  readonly [N in Names<T, P, C>]: N;
+} & {
+  new (
+    parent?: DocumentParent,
+    data?: Partial<Properties<T, P, C>>,
+    own?: boolean,
+  ): InstanceOfBase<B> & Properties<T, P, C>;
+};
+
+// ---- Making the class ----
+
+/** The classes that tables' documents have, as far as they are published. */
+const classOfTable = new Map<Table, object>();
+
+/**
+ * Gives what declares the documents of one database. `common` holds for all their classes. A class without a table lives
+ * in memory only.
+ */
+export function documentsOf(database: string, common: SchemaFields = {}) {
+  return function documentOf<
+    const T extends Table | null,
+    const P extends Readonly<Record<string, Derived>> = {},
+    const C extends Readonly<Record<string, Children>> = {},
+    B extends DocumentClass<any> | undefined = undefined,
+  >(table: T, details: Details<P, C, B> = {}): DocumentBase<T, P, C, B> {
+    const declaration: Declaration = { table, details: { ...common, ...details } as AnyDetails, database };
+    return baseClass(declaration) as unknown as DocumentBase<T, P, C, B>;
+  };
+}
+
+type AnyDetails = Details<Record<string, Derived>, Record<string, Children>, DocumentClass | undefined>;
+
+interface Declaration {
+  readonly table: Table | null;
+  readonly details: AnyDetails;
+  readonly database: string;
+}
+
+function baseClass(declaration: Declaration): typeof Document {
+  const { table, details } = declaration;
+  let schema: DocumentSchema | undefined;
+  let className = '';
+  const Parent = (details.base ?? Document) as typeof Document;
+  class Declared extends Parent {
+    static override get schema(): DocumentSchema {
+      return (schema ??= schemaOf(declaration, className));
+    }
+    static published(name: string): void {
+      className = name;
+      if (schema) schema.className = name;
+      if (table && !classOfTable.has(table)) classOfTable.set(table, this);
+      for (const method of details.remote ?? []) forward(this as unknown as DocumentClass, method);
+    }
+  }
+  for (const name of [...Object.keys(table?.columns ?? {}), ...Object.keys(details.derived ?? {})]) {
+    member(
+      Declared,
+      name,
+      (doc) => doc.getProp(name) as unknown,
+      (doc, value) => doc.changePropDirect(name, value),
+    );
+  }
+  for (const name of Object.keys(details.children ?? {})) {
+    member(
+      Declared,
+      name,
+      (doc) => doc.getColl(name),
+      (doc, value) => doc.setColl(name, value as Collection<any>),
+    );
+  }
+  return Declared;
+}
+
+/** Defines a property of the documents, and its name as a constant of the class. */
+function member(
+  owner: typeof Document,
+  name: string,
+  get: (doc: Document) => unknown,
+  set: (doc: Document, value: unknown) => void,
+): void {
+  if (name in owner.prototype) throw new Error(`Documents have a member ${name}, so it can't be a property`);
+  Object.defineProperty(owner.prototype, name, {
+    configurable: true,
+    enumerable: true,
+    get(this: Document) {
+      return get(this);
+    },
+    set(this: Document, value: unknown) {
+      set(this, value);
+    },
+  });
+  if (!(name in owner)) Object.defineProperty(owner, name, { configurable: true, value: name });
+}
+
+/** Lets a method that is called on a phone run in the cloud session instead. */
+function forward(documentClass: DocumentClass, name: string): void {
+  const isStatic = Object.hasOwn(documentClass, name);
+  const owner = (isStatic ? documentClass : documentClass.prototype) as unknown as Record<string, unknown>;
+  const method = owner[name];
+  const written = typeof method === 'function' ? writtenMethod(method as never) : undefined;
+  if (!written || written === method) {
+    throw new Error(`${documentClass.getClassName()} has no star method ${name} that could run elsewhere`);
+  }
+  const star = function* (this: Document | DocumentClass, ...args: unknown[]): Waiting<unknown> {
+    const app = (isStatic ? args[0] : (this as Document).app) as Session | undefined;
+    if (!app?.runsLocally()) return yield* written.apply(this, args) as Waiting<unknown>;
+    if (!isStatic) return yield* (this as Document).rfc(name, args);
+    return yield* (this as unknown as typeof Document).rfc.call(
+      this as DocumentClass,
+      app,
+      name,
+      args.slice(1),
+    );
+  };
+  Object.defineProperty(star, 'length', { value: written.length });
+  Object.defineProperty(owner, name, { configurable: true, writable: true, value: star });
+  prepare(owner, (self: { app?: Session }, [app]) => self.app?.id ?? (app as Session | undefined)?.id);
+}
+
+// ---- The schema ----
+
+function schemaOf({ table, details, database }: Declaration, className: string): DocumentSchema {
+  const { derived = {}, children = {}, remote = [], unsynchronized = [], base, ...fields } = details;
+  const schema = new DocumentSchema(null, {
+    ...fields,
+    className,
+    allowRemoteCallMethods: [...remote],
+    ...(table ? { table, datamodel: database, dmCode: table.name } : {}),
+  });
+  if (base) extend(schema, base.schema, table);
+  for (const [name, column] of Object.entries(table?.columns ?? {})) {
+    const { datatype, maxlen, defval, pk, notn, enum: codes, fk } = column;
+    schema.addColumn({
+      name,
+      datatype,
+      unbound: false,
+      dmCode: name,
+      ...lengthOf(maxlen),
+      ...(pk ? { pk } : {}),
+      ...(notn ? { nullable: false } : {}),
+      ...(defval === undefined ? {} : { default: defval }),
+      ...(codes ? { enum: codes } : {}),
+      ...(fk ? { fk: true } : {}),
+      ...(unsynchronized.includes(name) ? {} : { synchronize: true }),
+    });
+  }
+  for (const [name, kind] of Object.entries(derived))
+    schema.addColumn({ ...derivedProperty(kind, table), name });
+  schema.relatedDocs.push(...Object.entries(table?.columns ?? {}).flatMap(relationOf));
+  for (const [name, kind] of Object.entries(children)) {
+    schema.collections.push(collectionOf(name, kind, schema.collections.length, table));
+  }
+  return schema;
+}
+
+const lengthOf = (maxlen: number | undefined) => (maxlen === undefined ? {} : { maxlength: maxlen });
+
+/** The base's properties come first, and its key has columns of its own in this level's table. */
+function extend(schema: DocumentSchema, base: DocumentSchema, table: Table | null): void {
+  schema.baseMD = base;
+  for (const { parent: _, index: _index, ...definition } of base.properties)
+    schema.addColumn({ ...definition });
+  schema.collections.push(...base.collections);
+  schema.relatedDocs.push(...base.relatedDocs);
+  const keys = Object.entries(table?.columns ?? {}).filter(([, { pk }]) => pk);
+  base.properties
+    .filter(({ pk }) => pk)
+    .forEach(({ dmCode }, i) => {
+      if (keys[i]) schema.fieldMap[dmCode] = keys[i][0];
+    });
+}
+
+function derivedProperty(kind: Derived, table: Table | null): Omit<PropertyDefinition, 'name'> {
+  if ('holds' in kind) {
+    return {
+      get objectType() {
+        return classNameOf(kind.holds()) ?? '';
+      },
+    };
+  }
+  if ('shown' in kind) return kind.shown(table);
+  const { datatype, maxlen, enum: codes } = typeof kind === 'function' ? kind(0) : kind;
+  return { datatype, ...lengthOf(maxlen), ...(codes ? { enum: codes } : {}) };
+}
+
+const keyOf = ({ columns }: Table): string[] => Object.keys(columns).filter((name) => columns[name]!.pk);
+
+/** Classes are looked up when somebody asks, since they may be loaded one after another. */
+function relationOf([name, { fk }]: [string, Column]): Relation[] {
+  if (!fk) return [];
+  return [
+    {
+      name: fk.name,
+      fks: [name],
+      pks: keyOf(fk.table),
+      get class() {
+        const found = classOfTable.get(fk.table);
+        return (found && classNameOf(found)) ?? '';
+      },
+    },
+  ];
+}
+
+function keyTo(target: Table, table: Table | null, through: string | undefined): [string, Column] {
+  const keys = Object.entries(table?.columns ?? {}).filter(
+    ([name, { fk }]) => fk?.table === target && (through === undefined || name === through),
+  );
+  if (keys.length === 1) return keys[0]!;
+  throw new Error(
+    `${keys.length} foreign keys lead from ${table?.name} to ${target.name}; one has to be named`,
+  );
+}
+
+function collectionOf(
+  name: string,
+  kind: Children,
+  index: number,
+  table: Table | null,
+): CollectionDefinition {
+  const { of, where, orderBy, through } = typeof kind === 'function' ? ({ of: kind } as ChildrenWith) : kind;
+  let keys: { fks: string[]; pks: string[] } | undefined;
+  const links = (): { fks: string[]; pks: string[] } => {
+    if (keys) return keys;
+    if (!table) return (keys = { fks: [], pks: [] });
+    const childTable = (of() as unknown as DocumentClass).schema.table ?? null;
+    return (keys = { fks: [keyTo(table, childTable, through)[0]], pks: keyOf(table) });
+  };
+  return {
+    name,
+    index,
+    where,
+    orderBy,
+    get contentType() {
+      return classNameOf(of()) ?? '';
+    },
+    get fks() {
+      return links().fks;
+    },
+    get pks() {
+      return links().pks;
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../core/session/session.ts';
+import type { Collection } from './collection.ts';
+import type { Document } from './document.ts';
+import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from './types.ts';
+
+/**
+ * How documents reach whoever stands above them. The synchronization and the web API hand in their services here, since
+ * documents know neither of them.
+ */
+
+/** Another place where documents live: the cloud session of a phone, or a server with a web API. */
+export interface DocumentGateway {
+  /** Gives a collection with the wanted documents, which the target takes over. */
+  load(target: Collection<any>, options: LoadOptions): Waiting<Collection<any>>;
+  /** False when the document came back with errors. */
+  save(doc: Document, options: SaveOptions): Waiting<boolean>;
+  call(
+    target: Document | DocumentClass,
+    method: string,
+    args: readonly unknown[],
+    options: CallOptions,
+  ): Waiting<unknown>;
+}
+
+/** Hears of every saved document, inside the transaction of the save. */
+export interface ChangeRecorder {
+  /** True when there was a change to record. */
+  record(doc: Document): Waiting<boolean>;
+  /** Saved documents are shown to everybody who has them open. */
+  readonly notifyDocUpdates: boolean;
+  notifyDocUpdate(doc: Document, options: NotifyOptions): void;
+}
+
+export interface NotifyOptions {
+  /** Everybody means all sessions of the app. */
+  allSessions?: boolean;
+  topics?: unknown;
+}
+
+interface DocumentServices {
+  /** The cloud side of a phone's session. */
+  cloud(session: Session): DocumentGateway | undefined;
+  /** The endpoint of a class whose schema names one. */
+  endpoint(session: Session, options: Record<string, unknown>): DocumentGateway | undefined;
+  recorder(session: Session): ChangeRecorder | undefined;
+}
+
+export const documentServices: DocumentServices = {
+  cloud: () => undefined,
+  endpoint: () => undefined,
+  recorder: () => undefined,
+};

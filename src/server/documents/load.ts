@@ -1,0 +1,219 @@
+import { all, type Waiting } from '../../shared/coroutine.ts';
+import { kindOf } from '../core/kind.ts';
+import type { Session } from '../core/session/session.ts';
+import type { Row } from '../database/model/query.ts';
+import { LikeTypes } from '../datamap/qbe.ts';
+import type { DataRow } from '../datamap/row.ts';
+import { cacheOf } from './cache.ts';
+import { Collection } from './collection.ts';
+import type { Document } from './document.ts';
+import { raise } from './hooks.ts';
+import { loadTypes, type DocumentClass, type LoadOptions, type Template } from './types.ts';
+
+/** Loads run through collections: a document loads itself as the only row of one. */
+
+const isEmpty = (value: unknown): boolean => value === null || value === undefined;
+
+const hasWholeKey = (doc: Document): boolean => {
+  const keys = doc.getPKs();
+  return keys.length > 0 && !keys.some(isEmpty);
+};
+
+/** The key's values with commas between them; those within a value are marked. */
+export function cacheIdOf(doc: Document, asLoaded = false): string {
+  const keys = doc.schema.properties.filter(({ pk }) => pk);
+  return keys
+    .map(({ name }): unknown => (asLoaded ? doc.getOriginalValue(name) : doc.getProp(name)))
+    .map((value) => (isEmpty(value) ? '' : String(value).replace(/[\\,]/g, '\\$&')))
+    .join();
+}
+
+export function* load(doc: Document, given: LoadOptions): Waiting<boolean> {
+  const { dataStore, ...options } = given;
+  const own = doc.intProps.dataStore;
+  if (dataStore) doc.dataStore = dataStore;
+  try {
+    if (doc.inserted) return false;
+    // What a transaction reads may never come to be, and all sessions share the cache.
+    const usesCache = options.cache && !options.reload && !doc.dataStore?.isInTransaction();
+    return yield* usesCache ? loadCached(doc, options) : loadNow(doc, options);
+  } finally {
+    if (dataStore) doc.intProps.dataStore = own;
+  }
+}
+
+/** Of several loads of one document only the first asks the database; the others wait for what it brings. */
+function* loadCached(doc: Document, options: LoadOptions): Generator<unknown, boolean, any> {
+  const cache = cacheOf(doc.class, doc.remote);
+  const whole = hasWholeKey(doc);
+  const key = whole ? cacheIdOf(doc) : doc.intoJSON({ childLevel: 0 });
+  for (;;) {
+    const found = whole ? cache.get(key) : cache.find((copy) => copy.matches(doc));
+    if (found) {
+      doc.copyFrom(found, { childLevel: 0 });
+      return yield* loadNow(doc, options);
+    }
+    const running = cache.running(key);
+    if (!running) return yield* cache.hold(key, loadNow(doc, options));
+    yield* running.ended();
+  }
+}
+
+function* loadNow(doc: Document, options: LoadOptions): Generator<unknown, boolean, any> {
+  const { childLevel = 0 } = options;
+  if (doc.loaded && !options.reload) {
+    if (!(yield* loadChildren(doc, childLevel - 1))) return false;
+    yield* tellLoaded(doc, true);
+    return true;
+  }
+  const cache = cacheOf(doc.class, doc.remote);
+  const { changes } = cache;
+  const row = yield* queryFor(doc, options);
+  if (!row) return false;
+  doc.stopEvents();
+  try {
+    doc.copyFrom(row, { childLevel, fickle: true });
+    doc.setOriginal(childLevel);
+    doc.loaded = true;
+    yield* tellLoaded(doc, false);
+  } finally {
+    doc.startEvents();
+    const id = cacheIdOf(doc);
+    const wanted = doc.loaded && hasWholeKey(doc) && (options.cache || cache.get(id));
+    // A save that has ended meanwhile knows better.
+    if (wanted && changes === cache.changes && !doc.dataStore?.isInTransaction()) cache.set(id, copyOf(doc));
+  }
+  return true;
+}
+
+function* tellLoaded(doc: Document, already: boolean): Generator<unknown, void, any> {
+  try {
+    yield* raise(doc, 'afterLoad', already);
+  } finally {
+    doc.markAsChanged();
+  }
+}
+
+/** What is kept for all sessions must not keep one of them. */
+function copyOf(doc: Document): Document {
+  const copy = new doc.class();
+  copy.copyFrom(doc, { childLevel: 0 });
+  return copy;
+}
+
+/** The one document that fits; nothing when there is none. */
+function* queryFor(doc: Document, options: LoadOptions): Generator<unknown, Document | undefined, any> {
+  const frozen = doc.intProps.freezeEvents;
+  const collection = new Collection(doc.app);
+  try {
+    collection.rowTemplate = doc;
+    const byKey = hasWholeKey(doc);
+    let filtered = false;
+    for (const { name, pk, unbound, expression } of doc.schema.properties) {
+      const value = doc.getProp(name) as unknown;
+      if (isEmpty(value) || (byKey && !pk) || (unbound && !expression)) continue;
+      collection.addFilter(name, value, false, options.useQBE === true);
+      filtered = true;
+    }
+    if (!filtered) throw new Error('No property valued');
+    collection.searchOptions = { likeType: LikeTypes.noLike };
+    yield* collection.load({ ...options, loadType: loadTypes.load });
+  } finally {
+    doc.intProps.freezeEvents = frozen; // being a template was not for good
+  }
+  const rows = collection.getLoopCollection() as Document[];
+  if (rows.length > 1) {
+    throw new Error('The document was not loaded because it has been found more than one result');
+  }
+  return rows[0];
+}
+
+// ---- Children ----
+
+export function* loadChildren(doc: Document, childLevel: number): Waiting<boolean> {
+  const { collections } = doc.schema;
+  if (doc.inserted || childLevel < 0 || !collections.length) return false;
+  const children = collections.map(({ name }) => doc.getColl(name));
+  const isNew = children.some(({ loaded }) => !loaded);
+  yield* all(children.map((collection) => doc.loadChildCollection(collection, { childLevel })));
+  return isNew;
+}
+
+export function* loadChildCollection(
+  doc: Document,
+  collection: Collection,
+  options: LoadOptions,
+): Waiting<void> {
+  if (collection.parent && (collection.parent as Document).inserted) return;
+  if (!collection.loaded || options.reload) {
+    doc.stopEvents();
+    try {
+      collection.searchOptions = { likeType: LikeTypes.noLike };
+      yield* collection.load({ ...options, loadType: loadTypes.loadChildCollection });
+    } finally {
+      doc.startEvents();
+    }
+    return;
+  }
+  const { childLevel = 0 } = options;
+  if (childLevel <= 0) return;
+  yield* all(collection.getLoopCollection().map((child) => child.load({ childLevel })));
+}
+
+// ---- Many documents ----
+
+export function* loadCollection<D extends Document>(
+  documentClass: DocumentClass<D>,
+  app: Session,
+  template: Template<D> | DataRow | null | undefined,
+  options: LoadOptions,
+): Waiting<Collection<D>> {
+  const collection = new Collection<D>(app);
+  const example = new documentClass(app);
+  const { useQBE = false } = options;
+  collection.searchOptions = { likeType: useQBE ? LikeTypes.startsWith : LikeTypes.noLike };
+  const isRecord = template && !kindOf(template);
+  example.loadDocProp(template as Row | null | undefined, !useQBE);
+  const filterBy = isRecord ? { filterBy: Object.keys(template) } : {};
+  yield* example.loadCollectionByExample(collection, { ...options, ...filterBy });
+  return collection;
+}
+
+export function* loadCollectionByExample(
+  example: Document,
+  collection: Collection<any>,
+  options: LoadOptions,
+): Waiting<number> {
+  const { useQBE = false, filterBy } = options;
+  collection.rowTemplate = example;
+  collection.clearFilters();
+  for (const name of filterBy ?? example.schema.properties.map((property) => property.name)) {
+    const value = example.getProp(name) as unknown;
+    if (!isEmpty(value)) collection.addFilter(name, value, false, useQBE);
+    else if (filterBy) collection.addFilter(name, '!', false, true); // is null
+  }
+  yield* collection.load({ ...options, useQBE });
+  return collection.length;
+}
+
+export function* loadByKey<D extends Document>(
+  documentClass: DocumentClass<D>,
+  app: Session,
+  key: unknown,
+  options: LoadOptions,
+): Waiting<D | null> {
+  const isTemplate = typeof key === 'object' && !Array.isArray(key) && !(key instanceof Date);
+  const template = isTemplate ? (key as Row | null) : keyRecord(documentClass, [key].flat());
+  const doc = new documentClass(app, template ?? undefined);
+  try {
+    yield* doc.load(options);
+  } catch (error) {
+    app.dttobj.addWarning('', error instanceof Error ? error.message : String(error));
+  }
+  return doc.loaded ? doc : null;
+}
+
+function keyRecord({ schema }: DocumentClass, values: readonly unknown[]): Row {
+  const keys = schema.properties.filter(({ pk }) => pk);
+  return Object.fromEntries(keys.map(({ name }, i) => [name, values[i]]));
+}

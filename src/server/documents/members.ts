@@ -1,0 +1,148 @@
+import type { Row } from '../database/model/query.ts';
+import type { DataRow } from '../datamap/row.ts';
+import * as rows from '../datamap/rows.ts';
+import { unlink } from './changes.ts';
+import type { AddOptions, Collection } from './collection.ts';
+import { identityOf } from './copy.ts';
+import type { Document } from './document.ts';
+import { isDocument } from './kinds.ts';
+import { pairUp } from './merge.ts';
+import { allLevels, type CopyOptions, type DocumentClass } from './types.ts';
+
+/**
+ * How documents come into collections and leave them. A document belongs to at most one collection; all others show it
+ * through linked rows, which share its state and have a screen of their own.
+ */
+
+type AnyCollection = Collection<any>;
+
+/** The collection to which a document belongs: it has to be in there. */
+const ownerOf = ({ document: doc }: Document): AnyCollection | undefined =>
+  doc.collection?.owns(doc) ? doc.collection : undefined;
+
+export function add(collection: AnyCollection, given: Document | DataRow | Row, asked: AddOptions): Document {
+  const options: AddOptions = { callerDM: collection, ...asked };
+  const { innerCollection } = collection;
+  if (innerCollection) {
+    const { position, ...rest } = options;
+    return innerCollection.add(given, position === undefined ? rest : { ...rest, callerPos: position });
+  }
+  const doc = isDocument(given) ? given.document : undefined;
+  const before = doc && ownerOf(doc);
+  const takes = options.takeOwnership ?? (!before || Boolean(collection.owner && before.owner));
+  const moves = takes && before === collection;
+  if (doc && takes && before) leave(doc, before, moves);
+  const entry = doc ? (takes ? doc : createLinkedRow(collection, doc)) : given;
+  const added = rows.add(collection, entry, options) as Document;
+  for (const linked of collection.linkedDataMaps) show(linked, added, options);
+  if (takes && !moves) takeOver(collection, added);
+  return added;
+}
+
+/** A document that only moves to the end of its collection is not missed by anybody. */
+function leave(doc: Document, collection: AnyCollection, moves: boolean): void {
+  const parent = moves ? doc.parent : undefined;
+  parent?.stopEvents();
+  try {
+    collection.remove(doc);
+  } finally {
+    parent?.startEvents();
+  }
+}
+
+function takeOver(collection: AnyCollection, doc: Document): void {
+  const { owner } = collection;
+  doc.collection = collection;
+  if (owner) {
+    doc.parent = owner;
+    if (!owner.freezeEvents) owner.onChildAdded(collection, doc);
+  }
+  if (!doc.oldParent) doc.oldCollection = undefined; // a move out of a list without an owner can't be taken back
+  doc.markAsChanged();
+}
+
+/** Puts a document that was added into a list that shows the same documents, and into those that show that one. */
+function show(linked: AnyCollection, added: Document, options: AddOptions): void {
+  rows.add(linked, createLinkedRow(linked, added), placeIn(linked, added, options));
+  for (const next of linked.linkedDataMaps) show(next, added, options);
+}
+
+/** Where a row that was added through one list comes into another that shows the same documents. */
+function placeIn(
+  linked: AnyCollection,
+  added: Document,
+  { callerPos, callerDM, ...options }: AddOptions,
+): AddOptions {
+  if (callerPos === undefined) return options;
+  const order = JSON.stringify(linked.sortBy);
+  if (order === JSON.stringify(callerDM?.sortBy)) return { ...options, position: callerPos };
+  const position = linked.sortBy.length ? linked.findRowPosition(added) : added.position;
+  return { ...options, position };
+}
+
+export function createLinkedRow(collection: AnyCollection, { document: doc }: Document): Document {
+  const { rowClass } = collection;
+  const RowClass = !rowClass || doc instanceof rowClass ? doc.class : (rowClass as unknown as DocumentClass);
+  const row = new RowClass(); // without a session: the document it shows was initialised long ago
+  row.intProps = doc.intProps;
+  row.uiProps = { document: doc, datamap: collection };
+  if (doc.hidden) row.uiProps.hidden = true;
+  (doc.intProps.refDocuments ??= []).push(row);
+  return row;
+}
+
+export function remove(collection: AnyCollection, row: Document): void {
+  const { document: doc } = row;
+  if (collection.innerCollection) return collection.innerCollection.remove(doc);
+  const index = collection.findDoc(row);
+  if (index < 0) return;
+  const owned = collection.rows[index] === doc;
+  removeAt(collection, index);
+  const { parent } = doc;
+  if (!owned || !parent || parent.freezeEvents) return;
+  parent.onChildRemoved(collection, doc);
+  parent.markAsChanged();
+}
+
+function removeAt(collection: AnyCollection, index: number): void {
+  const row = collection.rows[index] as Document | undefined;
+  if (!row) return;
+  rows.remove(collection, row);
+  unlink(row);
+  for (const linked of collection.linkedDataMaps) removeAt(linked, index);
+}
+
+export function clear(collection: AnyCollection): void {
+  if (collection.innerCollection) collection.innerCollection.clear();
+  else collection.updateUI((shown) => rows.clear(shown));
+}
+
+export function merge(given: AnyCollection, source: AnyCollection, options: CopyOptions): void {
+  const { collection } = given;
+  const { childLevel = allLevels, fickle = false } = options;
+  const before = collection.getLoopCollection() as Document[];
+  const wanted = source.getLoopCollection() as Document[];
+  const targets = pairUp(before, wanted, identityOf);
+  collection.reuseElements(source.count);
+  source.owner?.stopEvents(); // the source loses its documents, and its owner is not to mind
+  wanted.forEach((doc, i) => {
+    const target = targets[i];
+    target?.copyFrom(doc, options);
+    if (target) moveToEnd(collection, target);
+    else if (fickle) collection.add(doc, { takeOwnership: true });
+    else collection.add(doc.clone(childLevel));
+  });
+  source.owner?.startEvents();
+  for (const doc of before) if (!targets.includes(doc)) collection.remove(doc);
+  collection.loaded = source.loaded;
+  collection.removeUnusedElements();
+  collection.updateUI((shown) => {
+    if (shown.useWindow) rows.setRowCount(shown, shown.uiRows.length, true);
+  });
+}
+
+function moveToEnd(collection: AnyCollection, row: Document): void {
+  const takeOwnership = row === row.document;
+  if (!takeOwnership) collection.remove(row);
+  collection.add(row, { takeOwnership });
+}

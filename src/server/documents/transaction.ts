@@ -1,0 +1,176 @@
+import { currentFlow, inFlow, wait, type Flow, type Waiting } from '../../shared/coroutine.ts';
+import { nextTurn } from '../../shared/next-turn.ts';
+import { after } from '../../shared/timers.ts';
+import { Single } from '../database/connection/single.ts';
+import type { Database } from '../database/database.ts';
+import type { SqlClient } from '../database/model/dialect.ts';
+
+/**
+ * Work that is stored whole or not at all. A session has one connection to a database, and several saves may want it at
+ * once: what a hook of a save saves joins that save's transaction behind a savepoint, what comes from elsewhere waits for
+ * the end of it.
+ */
+
+/** What follows of some work. */
+export interface Outcome {
+  /** It is written. Unless that is final, what it is a part of may still be undone. */
+  done(final: boolean): void;
+  /** It is safely stored. */
+  stored(): void;
+  /** Nothing of it is left, be it after `done` or instead. */
+  undone(): void;
+}
+
+/** A transaction, or the part behind a savepoint. What happens in it happens one after the other, since parts nest. */
+export interface Level extends Flow {
+  readonly client: SqlClient;
+  readonly turn: Single;
+  /** What was written in it. */
+  readonly parts: Outcome[];
+}
+
+type Work = (level: Level) => Waiting<boolean>;
+
+const patience = 30_000;
+
+const newLevel = (client: SqlClient): Level => ({
+  within: currentFlow(),
+  client,
+  turn: new Single(),
+  parts: [],
+});
+
+function end({ parts }: Level, committed: boolean): void {
+  if (committed) for (const part of parts) part.stored();
+  else for (const part of parts.toReversed()) part.undone();
+}
+
+/** Transactions that the app has begun itself. */
+const begun = new WeakMap<SqlClient, Level>();
+
+/** The level in which the caller works; null when the transaction is somebody else's, nothing without a transaction. */
+function levelIn(store: Database): Level | null | undefined {
+  const { transaction, transactionFlow } = store;
+  if (!transaction) return undefined;
+  let isOurs = !transactionFlow; // nobody can be told from who has begun it
+  for (let flow = currentFlow(); flow; flow = flow.within) {
+    if ((flow as Partial<Level>).client === transaction) return flow as Level;
+    isOurs ||= flow === transactionFlow;
+  }
+  if (!isOurs) return null;
+  const known = begun.get(transaction);
+  if (known) return known;
+  const level = newLevel(transaction);
+  begun.set(transaction, level);
+  store.endTransactionCallback.unshift((committed) => {
+    begun.delete(transaction); // the connection will have other transactions
+    end(level, committed);
+  });
+  return level;
+}
+
+export function* whole(store: Database, work: Work, outcome: Outcome): Generator<unknown, boolean, any> {
+  for (;;) {
+    const level = levelIn(store);
+    if (level) return yield* inTurn(level, () => behindSavepoint(store, level, work, outcome));
+    if (level === null) yield* endOfTransaction(store);
+    else if (yield* store.beginTransaction()) return yield* inTransaction(store, work, outcome);
+  }
+}
+
+/** Runs work that must not mix with that of others on the level. */
+export function* inTurn<T>({ turn }: Level, work: () => Waiting<T>): Generator<unknown, T, any> {
+  while (turn.running) yield* turn.ended();
+  return yield* turn.run(work());
+}
+
+/** Runs the work, and what it has started without waiting for it, to the end. */
+function* complete(level: Level, work: Work): Generator<unknown, boolean, any> {
+  try {
+    return yield* inFlow(level, work(level));
+  } finally {
+    while (level.turn.running) yield* level.turn.ended();
+  }
+}
+
+function* inTransaction(store: Database, work: Work, outcome: Outcome): Generator<unknown, boolean, any> {
+  const level = newLevel(store.transaction!);
+  store.endTransactionCallback.unshift((committed) => {
+    if (committed) outcome.done(true);
+    level.parts.push(outcome);
+    end(level, committed);
+  });
+  let good = false;
+  let failure: unknown;
+  try {
+    good = yield* complete(level, work);
+  } catch (error) {
+    failure = error;
+  }
+  try {
+    yield* good ? store.commitTransaction() : store.rollbackTransaction();
+  } catch (error) {
+    failure ??= error;
+  }
+  if (failure) throw failure;
+  return good;
+}
+
+let savepoints = 0;
+
+/** In some databases one failed statement spoils the whole transaction; a savepoint keeps what was before. */
+function* behindSavepoint(
+  store: Database,
+  outer: Level,
+  work: Work,
+  outcome: Outcome,
+): Generator<unknown, boolean, any> {
+  const savepoint = `save_${++savepoints}`;
+  yield* store.runSQL(`savepoint ${savepoint}`, false);
+  const registered = store.endTransactionCallback.length;
+  const level = newLevel(outer.client);
+  let good = false;
+  let failure: unknown;
+  try {
+    good = yield* complete(level, work);
+  } catch (error) {
+    failure = error;
+  }
+  level.parts.push(outcome);
+  if (!good) {
+    for (const tell of store.endTransactionCallback.splice(registered)) tell(false);
+    end(level, false);
+    yield* store.runSQL(`rollback to savepoint ${savepoint}`, false);
+  }
+  yield* store.runSQL(`release savepoint ${savepoint}`, false);
+  if (failure) throw failure;
+  if (good) {
+    outcome.done(false);
+    outer.parts.push(...level.parts);
+  }
+  return good;
+}
+
+function endOfTransaction(store: Database): Generator<unknown, void, any> {
+  return wait<void>((resume) => {
+    let waiting = true;
+    const goOn = (error?: unknown): void => {
+      if (!waiting) return;
+      waiting = false;
+      timer.stop();
+      nextTurn(() => resume(undefined, error)); // whoever has ended it finishes first
+    };
+    const timer = after(patience, () =>
+      goOn(new Error(`Another change has kept ${store.name} for more than ${patience / 1000} seconds`)),
+    );
+    store.endTransactionCallback.push(() => goOn());
+  });
+}
+
+/** Runs the work when the caller's transaction is committed, at once outside one, and never after a rollback. */
+export function afterCommit(store: Database | undefined, work: () => void): void {
+  if (!store || !levelIn(store)) return work();
+  store.endTransactionCallback.push((committed) => {
+    if (committed) work();
+  });
+}

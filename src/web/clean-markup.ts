@@ -1,32 +1,9 @@
+import { droppedTags, safeAttributes, safeTags } from '../shared/safe-markup.ts';
+
 /**
  * Lets the markup through that texts for people may hold: formatting, lists, tables, images and links, with their classes
  * and styles. Whatever could run, load a page or send a form is left out; its text stays.
  */
-
-const tags = new Set(
-  (
-    'a abbr b big blockquote br caption center code col colgroup dd del div dl dt em figcaption figure font h1 h2 h3 h4 h5 ' +
-    'h6 hr i img ins kbd li mark ol p pre q s samp small span strike strong sub sup table tbody td tfoot th thead tr tt u ul'
-  ).split(' '),
-);
-
-const attributes = new Set(
-  'class style title alt width height align valign color face size colspan rowspan dir lang start'.split(' '),
-);
-
-/** Elements whose content is no text for people. */
-const dropped = new Set([
-  'script',
-  'style',
-  'template',
-  'noscript',
-  'iframe',
-  'object',
-  'embed',
-  'svg',
-  'math',
-  'title',
-]);
 
 const links = new Set(['http:', 'https:', 'mailto:', 'tel:', 'sms:', 'geo:']);
 const images = new Set(['http:', 'https:', 'blob:', 'file:']);
@@ -59,13 +36,13 @@ function copyChildren(from: Node, to: Node): void {
 
 function copyElement(element: Element, to: Node): void {
   const tag = element.localName;
-  if (dropped.has(tag)) return;
-  if (!tags.has(tag)) return copyChildren(element, to);
+  if (droppedTags.has(tag)) return;
+  if (!safeTags.has(tag)) return copyChildren(element, to);
   const copy = document.createElement(tag);
   for (const { name, value } of element.attributes) {
     const isLink = tag === 'a' && name === 'href' && links.has(schemeOf(value));
     const isSource = tag === 'img' && name === 'src' && isImage(value);
-    if (attributes.has(name) || isLink || isSource) copy.setAttribute(name, value);
+    if (safeAttributes.has(name) || isLink || isSource) copy.setAttribute(name, value);
   }
   if (tag === 'a') copy.setAttribute('rel', 'noopener');
   copyChildren(element, copy);

@@ -11,7 +11,7 @@ mkdirSync(path.join(root, 'files/private/log'), { recursive: true });
 afterAll(() => rmSync(root, { recursive: true }));
 
 /** The built app process, and what it tells its host. */
-function start(): { child: ChildProcess; send(message: ToApp): void; heard: FromApp[] } {
+function start(): { child: ChildProcess; send: (message: ToApp) => void; heard: FromApp[] } {
   const child = fork('dist/app-process.mjs', { stdio: 'ignore' });
   const heard: FromApp[] = [];
   child.on('message', (message: FromApp) => heard.push(message));

@@ -17,16 +17,17 @@ export interface Recorded extends Session {
   feedback: Feedback;
 }
 
-let count = 0;
+const recorded: Recorded[] = [];
 
 /** A session that records, though the process of the tests gives others' sessions nothing of the kind. */
-export function recordedSession(name?: string, id = `recorded${++count}`): Recorded {
+export function recordedSession(name?: string, id = `recorded${recorded.length}`): Recorded {
   const session = new Session(id) as Recorded;
   session.dttobj = new DTT(session);
   session.dttobj.started = new Date();
   session.analytics = new Analytics(session);
   session.feedback = new Feedback(session);
   if (name) session.sessionName = name;
+  recorded.push(session);
   return session;
 }
 
@@ -40,7 +41,9 @@ export function useProcess(): string {
     state.fs = new NodeDriver({ rootPath: root }) as unknown as FileSystem;
     state.info = { id: 'app', buildVersion: '1@test' };
   });
-  afterAll(() => {
+  afterAll(async () => {
+    for (const { dttobj } of recorded) dttobj.enabled = false;
+    await new Promise((done) => setTimeout(done, 50)); // what is being written
     for (const id of Object.keys(state.sessionMap)) delete state.sessionMap[id];
     delete state.fs;
     delete state.info;

@@ -74,8 +74,13 @@ export class DTT implements Trace {
     return this.mode !== 'off';
   }
   set enabled(on: boolean) {
-    if (!on) this.mode = 'off';
-    else if (this.mode === 'off') this.mode = 'live';
+    if (on) {
+      if (this.mode === 'off') this.mode = 'live';
+      return;
+    }
+    this.currRequest?.close(); // what it holds goes where it was recorded for
+    this.currRequest = null;
+    this.mode = 'off';
   }
   /** What is recorded goes to the session's trace file. */
   get traceEnabled(): boolean {
@@ -101,10 +106,7 @@ export class DTT implements Trace {
       this.mode = 'auto';
       this.appid = state.info?.id;
       updateSessionInfo(this.app);
-    } else {
-      this.currRequest?.close();
-      this.mode = 'off';
-    }
+    } else this.enabled = false;
   }
 
   /** Whether anything of the session may be written to disk. */

@@ -35,7 +35,7 @@ export type Derived = Column | ((number: number) => Column) | Shown<unknown> | H
 
 /** A property that the load query reads from a related table, or from an expression. */
 export interface Shown<Value> {
-  readonly shown: (table: Table | null) => PropertyDefinition;
+  readonly shown: (table: Table | null) => Omit<PropertyDefinition, 'name'>;
   /** Only the compiler knows it. */
   readonly value?: Value;
 }
@@ -44,16 +44,27 @@ export interface Held<C extends AnyClass> {
   readonly holds: () => C;
 }
 
-/** Shows a column of the document to which a foreign key leads. The key is named when several lead to that table. */
+/**
+ * Shows a column of the document to which a foreign key leads. The key is named when several lead to that table; a table
+ * is named when the way leads through that one.
+ */
 export const from = <T extends Table, N extends string & keyof T['columns']>(
-  table: T,
+  target: T,
   column: N,
-  through?: string,
+  through?: string | Table,
 ): Shown<RowOf<T>[N] | null> => ({
-  shown: (own) => {
-    const key = keyTo(table, own, through);
-    const { datatype, maxlen } = table.columns[column] as Column;
-    return { name: column, dmCode: column, datatype, relatedDoc: key[1].fk!.name, ...lengthOf(maxlen) };
+  shown(own) {
+    const between = typeof through === 'object' ? through : undefined;
+    const [, { fk }] = keyTo(target, between ?? own, typeof through === 'string' ? through : undefined);
+    const { datatype, maxlen } = target.columns[column] as Column;
+    const relatedCls = between && nameOfTable(between);
+    return {
+      datatype,
+      dmCode: column,
+      relatedDoc: fk!.name,
+      ...lengthOf(maxlen),
+      ...(relatedCls ? { relatedCls } : {}),
+    };
   },
 });
 
@@ -143,6 +154,11 @@ export type DocumentBase<T, P, C, B> = Omit<typeof Document, 'prototype'> & {
 
 /** The classes that tables' documents have, as far as they are published. */
 const classOfTable = new Map<Table, object>();
+
+const nameOfTable = (table: Table): string => {
+  const found = classOfTable.get(table);
+  return (found && classNameOf(found)) ?? '';
+};
 
 /**
  * Gives what declares the documents of one database. `common` holds for all their classes. A class without a table lives
@@ -303,13 +319,7 @@ function extend(schema: DocumentSchema, base: DocumentSchema, table: Table | nul
 }
 
 function derivedProperty(kind: Derived, table: Table | null): Omit<PropertyDefinition, 'name'> {
-  if ('holds' in kind) {
-    return {
-      get objectType() {
-        return classNameOf(kind.holds()) ?? '';
-      },
-    };
-  }
+  if ('holds' in kind) return { objectType: classNameOf(kind.holds()) ?? '' };
   if ('shown' in kind) return kind.shown(table);
   const { datatype, maxlen, enum: codes } = typeof kind === 'function' ? kind(0) : kind;
   return { datatype, ...lengthOf(maxlen), ...(codes ? { enum: codes } : {}) };
@@ -326,8 +336,7 @@ function relationOf([name, { fk }]: [string, Column]): Relation[] {
       fks: [name],
       pks: keyOf(fk.table),
       get class() {
-        const found = classOfTable.get(fk.table);
-        return (found && classNameOf(found)) ?? '';
+        return nameOfTable(fk.table);
       },
     },
   ];

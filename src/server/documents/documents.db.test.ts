@@ -1,52 +1,211 @@
-import { beforeAll, expect, test } from 'vitest';
-import { clubDatabase } from '../../app/schema/db-corvalle.ts';
-import { Mtb as MtbTable, Utenti } from '../../app/schema/members.ts';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import {
+  Autore,
+  Copia,
+  databaseOf,
+  Lettore,
+  librarySession,
+  Libro,
+  rules,
+} from '../../../test/documents/library.ts';
 import { useDatabase } from '../../../test/setup/database.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
-import { publish } from '../core/namespace.ts';
-import { Session } from '../core/session/session.ts';
-import { text } from '../database/schema/declare.ts';
+import { all, settled, type Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../core/session/session.ts';
 import { Postgres } from '../database/drivers/postgres/postgres.ts';
 import '../database/drivers/postgres/schema.ts';
-import { documentsOf } from './define.ts';
 import './register.ts';
 
-const documentOf = documentsOf('DBCorvalle');
-class Utente extends documentOf(Utenti, { children: { Mtb: () => Mtb }, derived: { completo: text } }) {
-  override afterLoad(): void {
-    this.completo = `${this.Cognome} ${this.Nome}`;
-  }
-}
-publish('TestD.Utente', Utente);
-class Mtb extends documentOf(MtbTable) {}
-publish('TestD.Mtb', Mtb);
+const place = useDatabase();
+const open = (): Session => librarySession(Postgres, place.url);
 
-const address = useDatabase();
-const Club = clubDatabase(Postgres);
-function newSession(): Session {
-  const session = new Session('s' + Math.random());
-  const db = new Club(session as never);
-  db.createDb = function* () {};
-  db.setOptions(address.url);
-  session.defaultInstance['DBCorvalle'] = db;
-  return session;
-}
 beforeAll(async () => {
-  const db = newSession().defaultInstance['DBCorvalle'] as InstanceType<ReturnType<typeof clubDatabase>>;
-  await outcome((db as any).updateSchema());
+  const db = databaseOf(open());
+  db.createDb = function* () {};
+  await outcome(db.updateSchema());
+});
+beforeEach(() => {
+  rules.onSave = undefined;
 });
 
-test('smoke', async () => {
-  const app = newSession();
-  const u = new Utente(app, { Nome: 'Anna', Cognome: 'Rossi', NickName: 'a', Email: 'a@b', Password: 'x' });
-  u.inserted = true;
-  const m = new Mtb(app, { Nome: 'bici' });
-  m.inserted = true;
-  u.Mtb.add(m);
-  expect(u.Codice).toHaveLength(24);
-  expect([await outcome(u.save()), u.getDocErrors()]).toEqual([true, '']);
-  const again = (await outcome(Utente.loadByKey(newSession(), u.Codice, { childLevel: 1 })))!;
-  expect(again.completo).toBe('Rossi Anna');
-  expect(again.Mtb.rows[0]!.Nome).toBe('bici');
+/** A new document, marked for insertion. */
+function insert<D extends { inserted: boolean }>(doc: D): D {
+  doc.inserted = true;
+  return doc;
+}
+
+function author(app: Session, Nome: string, ...titles: string[]): Autore {
+  const doc = insert(new Autore(app, { Nome }));
+  for (const Titolo of titles) doc.Libri.add(insert(new Libro(app, { Titolo })));
+  return doc;
+}
+
+const titlesOf = async (ID: number): Promise<string[] | undefined> => {
+  const doc = await outcome(Autore.loadByKey(open(), ID, { childLevel: 1 }));
+  return doc?.Libri.getLoopCollection()
+    .map(({ Titolo }) => Titolo)
+    .toSorted();
+};
+
+test('a document is created with its children, changed, fails in the middle, and is saved again', async () => {
+  const app = open();
+  const doc = author(app, 'Calvino', 'Il barone', 'Marcovaldo');
+  doc.Nato = new Date('1923-10-14T23:00:00Z');
+  const [barone, marcovaldo] = doc.Libri.rows as [Libro, Libro];
+  barone.Copie.add(insert(new Copia(app, { Scaffale: 'S' })));
+  expect([await outcome(doc.save()), doc.getDocErrors()]).toEqual([true, '']);
+  expect(doc.ID).toBeGreaterThan(0);
+  expect([doc, barone, marcovaldo].map((one) => [one.loaded, one.inserted, one.updated])).toEqual(
+    Array(3).fill([true, false, false]),
+  );
+  expect(barone.IDAutore).toBe(doc.ID);
+
+  const again = (await outcome(Autore.loadByKey(open(), doc.ID, { childLevel: 2 })))!;
+  expect([again.Nome, again.NomeGrande, again.Nato, again.Vivo]).toEqual([
+    'Calvino',
+    'CALVINO',
+    doc.Nato,
+    true,
+  ]);
   expect(again.isModified()).toBe(false);
+  const copies = again.Libri.getLoopCollection().map((book) => [
+    book.Autore,
+    book.Copie.length,
+    book.InSala.length,
+  ]);
+  expect(copies.toSorted()).toEqual([
+    ['Calvino', 0, 0],
+    ['Calvino', 1, 1],
+  ]);
+
+  doc.Nome = 'Italo Calvino';
+  barone.deleted = true;
+  const bad = insert(new Libro(app, { Titolo: 'Le città invisibili' }));
+  const good = insert(new Libro(app, { Titolo: 'Palomar' }));
+  doc.Libri.add(good);
+  doc.Libri.add(bad);
+  expect(await outcome(doc.save())).toBe(false);
+  expect(bad.rowError).toContain('too long');
+  expect([doc.rowError, good.rowError, good.ID]).toEqual(['', '', undefined]);
+  expect([doc.updated, barone.deleted, good.inserted]).toEqual([true, true, true]);
+  expect(await titlesOf(doc.ID)).toEqual(['Il barone', 'Marcovaldo']);
+
+  bad.Titolo = 'Le città';
+  expect([await outcome(doc.save()), doc.getDocErrors()]).toEqual([true, '']);
+  expect(doc.Libri.getLoopCollection()).toEqual([marcovaldo, good, bad]);
+  expect(await titlesOf(doc.ID)).toEqual(['Le città', 'Marcovaldo', 'Palomar']);
+});
+
+test('what a hook saves joins its save, and fails or stays with it', async () => {
+  const app = open();
+  const told: string[] = [];
+  let inner!: Autore;
+  rules.onSave = function* (doc, { phase }): Waiting<void> {
+    if (phase !== 'afterSave' || doc.getProp('Nome') !== 'fuori') return;
+    doc.afterCommit(() => void told.push('outer'));
+    const failing = author(app, 'guasto', 'Un titolo troppo lungo');
+    rules.onSave = function* (one): Waiting<void> {
+      one.afterCommit(() => void told.push('failing'));
+    };
+    expect(yield* failing.save()).toBe(false);
+    rules.onSave = undefined;
+    inner = author(app, 'dentro', 'Uno');
+    // Side by side, as hooks do it: their savepoints must not mix.
+    expect(yield* all([inner.save(), author(app, 'accanto').save()])).toEqual([true, true]);
+    expect(inner.inserted).toBe(false);
+    if (doc.getProp('Vivo') === false) throw new Error('Not today');
+  };
+  const saved = rules.onSave;
+  const doc = author(app, 'fuori');
+  doc.Vivo = false;
+  expect(await outcome(doc.save())).toBe(false);
+  expect([doc.rowError, told]).toEqual(['Not today', []]);
+  expect([inner.inserted, inner.ID, inner.Libri.rows[0]!.inserted]).toEqual([true, undefined, true]);
+  expect((await outcome(Autore.loadCollection(app))).find({ Nome: 'dentro' })).toEqual([]);
+
+  rules.onSave = saved;
+  doc.Vivo = true;
+  expect(await outcome(doc.save())).toBe(true);
+  expect(told).toEqual(['outer']);
+  const names = (await outcome(Autore.loadCollection(app, { Vivo: true })))
+    .getLoopCollection()
+    .map(({ Nome }) => Nome);
+  expect(names).toEqual(expect.arrayContaining(['fuori', 'dentro', 'accanto']));
+  expect(names).not.toContain('guasto');
+  expect(await outcome(inner.save())).toBe(true); // it was brought back to life by the first rollback, not the second
+});
+
+test('saves of one session that have nothing to do with each other wait for each other', async () => {
+  const app = open();
+  let goOn!: () => void;
+  rules.onSave = function* (doc, { phase }): Waiting<void> {
+    if (phase !== 'afterSave' || doc.getProp('Nome') !== 'lento') return;
+    yield* settled(new Promise<void>((resolve) => (goOn = resolve)));
+    throw new Error('Too late');
+  };
+  const slow = outcome(author(app, 'lento').save());
+  await expect.poll(() => goOn).toBeDefined();
+  const quick = author(app, 'svelto', 'Subito');
+  const saving = outcome(quick.save());
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(quick.inserted).toBe(true);
+  goOn();
+  expect(await Promise.all([slow, saving])).toEqual([false, true]);
+  expect(await titlesOf(quick.ID)).toEqual(['Subito']);
+});
+
+test('of two sessions that change one record at once the second is told', async () => {
+  const doc = author(open(), 'Eco', 'Baudolino');
+  await outcome(doc.save());
+  const { ID } = doc.Libri.rows[0]!;
+  const [mine, yours] = await Promise.all([open(), open()].map((app) => outcome(Libro.loadByKey(app, ID))));
+  mine!.Prezzo = 10;
+  yours!.Prezzo = 12;
+  const saved = await Promise.all([mine, yours].map((one) => outcome(one!.save())));
+  expect(saved.toSorted()).toEqual([false, true]);
+  const loser = saved[0] ? yours! : mine!;
+  expect(loser.rowError).toContain('somebody else');
+  await outcome(loser.reload());
+  expect(loser.Prezzo).toBe(saved[0] ? 10 : 12);
+});
+
+test('an explicit transaction takes the saves of whoever began it', async () => {
+  const app = open();
+  const db = databaseOf(app);
+  const doc = author(app, 'Levi', 'Se questo');
+  await outcome(db.beginTransaction());
+  expect(await outcome(doc.save())).toBe(true);
+  const { ID } = doc;
+  await outcome(db.rollbackTransaction());
+  expect([doc.inserted, doc.ID, await titlesOf(ID)]).toEqual([true, undefined, undefined]);
+  expect(await outcome(doc.save())).toBe(true);
+  expect(await titlesOf(doc.ID)).toEqual(['Se questo']);
+});
+
+test('cached documents are shared until somebody saves', async () => {
+  const doc = author(open(), 'Ginzburg', 'Lessico');
+  await outcome(doc.save());
+  const book = doc.Libri.rows[0]!;
+  const reader = insert(new Lettore(open(), { Nome: 'Ada', IDPreferito: book.ID }));
+  expect(await outcome(reader.save())).toBe(true);
+  const statements: string[] = [];
+  const app = open();
+  const db = databaseOf(app);
+  const { runSQL, executeSQL } = db;
+  db.executeSQL = function (this: typeof db, sql: string, ...rest: unknown[]) {
+    statements.push(sql);
+    return executeSQL.call(this, sql, ...(rest as [true]));
+  } as never;
+  void runSQL;
+  const load = () => outcome(Autore.loadByKey(app, doc.ID, { cache: true }));
+  const [one, other] = await Promise.all([load(), load()]);
+  expect([one!.Nome, other!.Nome, statements.length]).toEqual(['Ginzburg', 'Ginzburg', 1]);
+  doc.Nome = 'Natalia';
+  await outcome(doc.save());
+  expect((await load())!.Nome).toBe('Natalia');
+
+  const loaded = (await outcome(Lettore.loadByKey(app, { Nome: 'Ada' })))!;
+  expect([loaded.Titolo, loaded.Autore]).toEqual(['Lessico', 'Natalia']);
+  const [related] = [await outcome(loaded.getRelated([Libro, Autore]))];
+  expect(related?.getProp('Nome')).toBe('Natalia');
 });

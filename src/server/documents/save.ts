@@ -76,7 +76,7 @@ function* saveHere(doc: Document, childLevel: number): Generator<unknown, boolea
     stored: () => forget(),
     undone() {
       restore();
-      for (const { doc: owner, name, before } of run.keys) owner.changePropDirect(name, before, true);
+      for (const { doc: owner, name, before } of run.keys) owner.setValue(name, before, false, true);
     },
   });
 }

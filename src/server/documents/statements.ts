@@ -36,6 +36,10 @@ const columnOf = ({ dmCode, pk }: DocumentProperty, { baseMD, fieldMap }: Docume
 const isOwn = ({ index }: DocumentProperty, { baseMD }: DocumentSchema): boolean =>
   index >= (baseMD?.properties.length ?? 0);
 
+/** Null is a value, but not for what the database counts. */
+const isGiven = ({ datatype }: DocumentProperty, value: unknown): boolean =>
+  value !== undefined && !(value === null && datatype === 'ai');
+
 const written = (level: DocumentSchema): DocumentProperty[] =>
   level.properties.filter((property) => property.isMaster() && property.datatype);
 
@@ -51,7 +55,9 @@ const assignment = (
 export function insertOf(doc: StoredValues, level: DocumentSchema): InsertQuery | null {
   if (!level.dmCode) return null;
   const select = written(level)
-    .filter((property) => (isOwn(property, level) || property.pk) && doc.getProp(property.name) !== undefined)
+    .filter(
+      (property) => (isOwn(property, level) || property.pk) && isGiven(property, doc.getProp(property.name)),
+    )
     .map((property) => assignment(doc, level, property));
   if (!select.length) return null;
   const counter = level.properties.find((property) => isOwn(property, level) && property.datatype === 'ai');

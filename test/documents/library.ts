@@ -1,0 +1,112 @@
+import { publish } from '../../src/server/core/namespace.ts';
+import { Session } from '../../src/server/core/session/session.ts';
+import type { Database } from '../../src/server/database/database.ts';
+import type { DatabaseSession } from '../../src/server/database/model/session.ts';
+import {
+  day,
+  decimal,
+  flag,
+  id,
+  integer,
+  key,
+  refersTo,
+  required,
+  schemaOf,
+  table,
+  text,
+  upTo,
+  type Column,
+} from '../../src/server/database/schema/declare.ts';
+import { documentsOf, from } from '../../src/server/documents/define.ts';
+import type { SaveStep } from '../../src/server/documents/types.ts';
+import type { Waiting } from '../../src/shared/coroutine.ts';
+
+/** A library: authors with their books, books with their copies, and readers. */
+
+/** A key that the database gives. */
+const counter = (number: number): Column<number> => ({ number, datatype: 'ai', pk: true });
+
+export const Autori = table(1, 'Autori', {
+  ID: counter(1),
+  Nome: text(2, required),
+  Nato: day(3),
+  Vivo: flag(4, { defval: 'true' }),
+});
+export const Libri = table(2, 'Libri', {
+  ID: counter(1),
+  IDAutore: integer(2, required, refersTo('FK_Autore', Autori, 'cascade')),
+  Titolo: text(3, required, upTo(12)),
+  Prezzo: decimal(4),
+});
+export const Copie = table(3, 'Copie', {
+  ID: counter(1),
+  IDLibro: integer(2, required, refersTo('FK_Libro', Libri, 'cascade')),
+  Scaffale: text(3),
+});
+export const Lettori = table(4, 'Lettori', {
+  Codice: id(1, key),
+  Nome: text(2, required),
+  IDPreferito: integer(3, refersTo('FK_Preferito', Libri, 'restrict')),
+});
+
+export const schema = schemaOf('DBLibrary', [Autori, Libri, Copie, Lettori]);
+
+const documentOf = documentsOf('DBLibrary');
+
+/** What documents do in their hooks, for the test at hand. */
+export const rules: { onSave?: ((doc: Autore | Libro, step: SaveStep) => Waiting<void>) | undefined } = {};
+
+export class Autore extends documentOf(Autori, {
+  children: { Libri: () => Libro },
+  derived: { NomeGrande: text },
+}) {
+  override *onSave(step: SaveStep): Waiting<void> {
+    if (rules.onSave) yield* rules.onSave(this, step);
+  }
+  override afterLoad(): void {
+    this.NomeGrande = this.Nome.toUpperCase();
+  }
+}
+publish('Library.Autore', Autore);
+
+export class Libro extends documentOf(Libri, {
+  children: {
+    Copie: { of: () => Copia, orderBy: 'Scaffale' },
+    InSala: { of: () => Copia, where: { Scaffale: 'S' } },
+  },
+  derived: { Autore: from(Autori, 'Nome') },
+  optimisticLocking: true,
+}) {
+  override *onSave(step: SaveStep): Waiting<void> {
+    if (rules.onSave) yield* rules.onSave(this, step);
+  }
+}
+publish('Library.Libro', Libro);
+
+export class Copia extends documentOf(Copie) {}
+publish('Library.Copia', Copia);
+
+export class Lettore extends documentOf(Lettori, {
+  derived: { Titolo: from(Libri, 'Titolo'), Autore: from(Autori, 'Nome', Libri) },
+}) {}
+publish('Library.Lettore', Lettore);
+
+let count = 0;
+
+/** A session with its own object for the library's database. */
+export function librarySession(driver?: typeof Database, address?: string): Session {
+  const session = new Session(`library-${++count}`);
+  session.locale.timeZone = 'Europe/Rome';
+  if (!driver) return session;
+  class DBLibrary extends driver {
+    constructor(app?: DatabaseSession) {
+      super(app);
+      this.schema = schema;
+      this.setOptions(address);
+    }
+  }
+  session.defaultInstance['DBLibrary'] = new DBLibrary(session as unknown as DatabaseSession);
+  return session;
+}
+
+export const databaseOf = (session: Session): Database => session.defaultInstance['DBLibrary'] as Database;

@@ -5,7 +5,7 @@ import { log } from '../../core/process/log.ts';
 import { state } from '../../core/process/state.ts';
 import type { Feedback as Service } from '../../core/services.ts';
 import type { Session } from '../../core/session/session.ts';
-import { isInDesign, processFiles } from '../process.ts';
+import { processFiles } from '../process.ts';
 import { textOf } from '../trace/convert.ts';
 import type { DTT } from '../trace/dtt.ts';
 import { ItemTypeMap } from '../trace/types.ts';

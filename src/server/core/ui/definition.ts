@@ -1,3 +1,4 @@
+import type { WidgetOperations } from '../../../shared/widgets/operations.ts';
 import type { Widgets } from '../../../shared/widgets/widgets.ts';
 import type { RemElem } from './rem-elem.ts';
 import type { Timer } from './timer.ts';
@@ -75,6 +76,7 @@ export type ElementOf<D> = D extends { class: infer K extends keyof Helpers }
   ? Helpers[K]['becomes']
   : RemElem &
       (D extends { class: infer K extends keyof Widgets } ? Widgets[K] : Common) &
+      (D extends { class: infer K extends keyof WidgetOperations } ? WidgetOperations[K] : unknown) &
       (D extends { children: infer C extends readonly unknown[] } ? Named<C[number]> : unknown);
 
 /** The named ones of some definitions, by name. */

@@ -342,7 +342,7 @@ publish('RemElem', RemElem);
 type Side = 'left' | 'top' | 'right' | 'bottom' | 'width' | 'height';
 
 /** Runs an operation of the element's widget, once all changes of this turn have arrived there. */
-function callWidget({ app, id: obj }: RemElem, id: string, cnt?: unknown): void {
+export function callWidget({ app, id: obj }: RemElem, id: string, cnt?: unknown): void {
   app.sendCommands([cnt === undefined ? { obj, id } : { obj, id, cnt }], true);
 }
 

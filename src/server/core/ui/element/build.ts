@@ -6,6 +6,7 @@ import type { PlainDefinition, Translatable } from '../definition.ts';
 import { RemElem, type Child } from '../rem-elem.ts';
 import type { View, ViewDefinition } from '../view.ts';
 import { bagOf } from './bag.ts';
+import { operationsOf } from './operations.ts';
 import { giveStyle, parsedStyle } from './own-style.ts';
 import { handleParameters } from './style-parameters.ts';
 import { childrenOf, nameChild, viewOf, type Parent } from './tree.ts';
@@ -49,6 +50,7 @@ export function buildElement(
       handleParameters(app, style);
     } else readProperty(app, bag, name, definition[name]);
   }
+  Object.assign(bag, operationsOf(definition.class));
   if (bag['id'] !== undefined) bag['pid'] = bag['id'];
   bag['id'] = app.generateCounter();
   app.eleMap[raw.id] = self;

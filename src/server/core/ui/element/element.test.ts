@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { FakeClient, startProcess, turns } from '../../../../../test/setup/session.ts';
+import { FakeClient, sent, startProcess, turns } from '../../../../../test/setup/session.ts';
 import { markKind } from '../../kind.ts';
 import { publish } from '../../namespace.ts';
 import { Session, setSessionClass } from '../../session/session.ts';
@@ -176,6 +176,23 @@ test('a call of the widget is answered once', async () => {
   const answer = { obj: element.id, id: 'cb', content: { res: { left: 1 }, cbId } };
   await client.send(answer, answer);
   expect(answers).toEqual([{ left: 1 }]);
+});
+
+test('some widgets can do more, which their elements ask for by name', async () => {
+  const [content, split] = [add({ class: 'IonContent' }), add({ class: 'IonSplitPane' }).clone()];
+  await turns();
+  const before = sent.length;
+  (content['positionContent'] as () => void)();
+  const answers: unknown[] = [];
+  (split as typeof content)['isExposed']((exposed: unknown) => answers.push(exposed));
+  await turns();
+  const [[cbId]] = Object.entries(split.cbmap!) as [[string, unknown]];
+  expect(client.commandsSince(before)).toEqual([
+    { obj: content.id, id: 'positionContent', cnt: { params: [] } },
+    { obj: split.id, id: 'isExposed', cnt: { params: [cbId] } },
+  ]);
+  await client.send({ obj: split.id, id: 'cb', content: { res: true, cbId } });
+  expect(answers).toEqual([true]);
 });
 
 test('no element takes the place of an operation', () => {

@@ -8,7 +8,7 @@ import type { Document } from './document.ts';
 import { raise } from './hooks.ts';
 import type { CollectionDefinition, DocumentProperty } from './schema.ts';
 import { isChanged } from './state.ts';
-import { allLevels, type DocumentClass } from './types.ts';
+import { allLevels, type DocumentClass, type PendingChange } from './types.ts';
 
 /** How the state of a document changes, and who hears of it. */
 
@@ -174,9 +174,9 @@ export function markAsChanged({ document: doc }: Document): void {
   for (const row of rowsOf(doc)) row.updateElement();
   const { intProps, app } = doc;
   if (!intProps.changed && doc.notifyOnChange()) {
-    const change = (intProps.changed = {});
+    const change: PendingChange = (intProps.changed = { running: false });
     const runHook = (): void => {
-      if (intProps.changed !== change) return;
+      if (intProps.changed !== change || change.running) return; // a validation was faster
       run(processChange(doc), (_, error) => {
         if (error) app?.dttobj.addException('', error); // nobody waits for it
       });
@@ -188,7 +188,9 @@ export function markAsChanged({ document: doc }: Document): void {
 }
 
 export function* processChange(doc: Document): Waiting<void> {
-  if (!doc.intProps.changed) return;
+  const { changed } = doc.intProps;
+  if (!changed) return;
+  changed.running = true;
   try {
     yield* raise(doc, 'onChange');
   } finally {

@@ -113,7 +113,7 @@ export interface Details<P, C, B> extends SchemaFields {
   readonly remote?: readonly string[];
   /** Columns whose changes do not travel to other copies of the data. */
   readonly unsynchronized?: readonly string[];
-  /** The class that this one extends, with a table of its own. */
+  /** The class that this one extends. The key of this class's table holds the base's key, and is no property itself. */
   readonly base?: B;
 }
 
@@ -200,7 +200,10 @@ function baseClass(declaration: Declaration): typeof Document {
       for (const method of details.remote ?? []) forward(this as unknown as DocumentClass, method);
     }
   }
-  for (const name of [...Object.keys(table?.columns ?? {}), ...Object.keys(details.derived ?? {})]) {
+  for (const name of [
+    ...ownColumns(declaration).map(([column]) => column),
+    ...Object.keys(details.derived ?? {}),
+  ]) {
     member(
       Declared,
       name,
@@ -267,7 +270,11 @@ function forward(documentClass: DocumentClass, name: string): void {
 
 // ---- The schema ----
 
-function schemaOf({ table, details, database }: Declaration, className: string): DocumentSchema {
+const ownColumns = ({ table, details }: Declaration): [string, Column][] =>
+  Object.entries(table?.columns ?? {}).filter(([, { pk }]) => !pk || !details.base);
+
+function schemaOf(declaration: Declaration, className: string): DocumentSchema {
+  const { table, details, database } = declaration;
   const { derived = {}, children = {}, remote = [], unsynchronized = [], base, ...fields } = details;
   const schema = new DocumentSchema(null, {
     ...fields,
@@ -276,7 +283,7 @@ function schemaOf({ table, details, database }: Declaration, className: string):
     ...(table ? { table, datamodel: database, dmCode: table.name } : {}),
   });
   if (base) extend(schema, base.schema, table);
-  for (const [name, column] of Object.entries(table?.columns ?? {})) {
+  for (const [name, column] of ownColumns(declaration)) {
     const { datatype, maxlen, defval, pk, notn, enum: codes, fk } = column;
     schema.addColumn({
       name,

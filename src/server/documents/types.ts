@@ -39,12 +39,16 @@ export type Template<D> = { readonly [N in Exclude<keyof D, keyof Document>]?: u
 
 // ---- State ----
 
+/** The change hook has to run, or does so now. */
+export interface PendingChange {
+  running: boolean;
+}
+
 /** What belongs to the document: all rows that show it share the record. */
 export interface DocumentState extends RowState {
   parent?: Document | null | undefined;
   loaded?: boolean;
-  /** The change hook has to run. */
-  changed?: object | undefined;
+  changed?: PendingChange | undefined;
   /** Where the document was when it was last as the database has it. */
   oldParent?: Document | null | undefined;
   oldCollection?: Collection<any> | undefined;

@@ -10,10 +10,17 @@ import { replacePopups } from './popups/frame.ts';
 import './helper.ts';
 
 // The widgets of the family, a line each.
+import './button.ts';
+import './buttons.ts';
+import './card.ts';
 import './controls/range.ts';
 import './controls/searchbar.ts';
 import './controls/segment.ts';
 import './controls/select.ts';
+import './datetime/datetime.ts';
+import './field/autocomplete.ts';
+import './field/input.ts';
+import './field/on-off.ts';
 import './list/item.ts';
 import './list/list.ts';
 import './list/swipe.ts';

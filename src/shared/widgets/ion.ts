@@ -2,7 +2,9 @@ import type { AltContainer } from './base/alt-container.ts';
 import type { Container } from './base/container.ts';
 import type { Common } from './common.ts';
 import type { IonNavBar, IonToolbar } from './ion/bars.ts';
+import type { IonButton, IonButtons, IonCardSection } from './ion/buttons.ts';
 import type { IonRange, IonSearchbar, IonSegment, IonSegmentButton, IonSelect } from './ion/controls.ts';
+import type { IonAutoComplete, IonDateTime, IonInput, IonRadio, OnOff } from './ion/fields.ts';
 import type { IonCol, IonGrid, IonRow } from './ion/grid.ts';
 import type { IonItem, IonList, IonSwipe } from './ion/list.ts';
 import type { IonMenu, IonSplitPane } from './ion/menu.ts';
@@ -44,4 +46,14 @@ export interface IonWidgets {
   IonRange: IonRange;
   IonSearchbar: IonSearchbar;
   IonSpinner: IonSpinner;
+  IonInput: IonInput;
+  IonAutoComplete: IonAutoComplete;
+  IonDateTime: IonDateTime;
+  IonCheckbox: OnOff;
+  IonRadio: IonRadio;
+  IonToggle: OnOff;
+  IonButton: IonButton;
+  IonButtons: IonButtons;
+  IonCard: Container;
+  IonCardSection: IonCardSection;
 }

@@ -41,6 +41,8 @@ export class Element {
   declare readonly view: View;
   declare parent: Parent;
   declare domObj: HTMLElement;
+  /** Stands before the outermost node, and goes where that goes. */
+  declare labelObj?: HTMLElement;
   declare elements?: Parent[];
   /** The visibility last applied. */
   declare visible?: boolean;

@@ -43,6 +43,12 @@ function insertSubview(parent: Parent, definition: ViewConfig, id?: string): Vie
 export const rootNodes = (child: Parent): HTMLElement[] =>
   child instanceof View ? child.elements.flatMap(rootNodes) : [child.getRootObject()];
 
+/** All that shows of a child, in its order: a field has a label before it. */
+const shownNodes = (child: Parent): HTMLElement[] =>
+  child instanceof View
+    ? child.elements.flatMap(shownNodes)
+    : [...(child.labelObj ? [child.labelObj] : []), child.getRootObject()];
+
 interface Inserted {
   child: Parent;
   /** Its place among the children; -1 when it goes last. */
@@ -74,7 +80,7 @@ export function insert(
   } else {
     // A subview without elements has no place of its own in the page.
     const next = children.slice(place).find((one) => rootNodes(one).length);
-    if (next) standBeside(rootNodes(next)[0]!, child, 'before');
+    if (next) standBeside(shownNodes(next)[0]!, child, 'before');
     children.splice(place, 0, child);
   }
   return { child, place };
@@ -82,7 +88,7 @@ export function insert(
 
 /** A new node stands last already; containers may have put it into a cell of its own. */
 function standBeside(node: HTMLElement, child: Parent, side: 'before' | 'after'): void {
-  const nodes = rootNodes(child);
+  const nodes = shownNodes(child);
   if (side === 'before' && node.parentNode) node.before(...nodes);
   if (side === 'after' && node.parentNode === nodes[0]?.parentNode) node.after(...nodes);
 }
@@ -125,6 +131,7 @@ export function close(element: Element, firstLevel?: boolean, triggerAnimation?:
   for (const release of element.releases ?? []) release();
   delete element.releases;
   const root = element.getRootObject();
+  if (firstLevel) element.labelObj?.remove();
   if (firstLevel && root?.isConnected) {
     const animated = element.animate !== false;
     if (animated && element.removeTrigger && triggerAnimation)

@@ -1,7 +1,12 @@
 import type { Example } from '../example.ts';
+import { buttons } from './buttons.ts';
+import { controls } from './controls.ts';
 import { fields } from './fields.ts';
+import { forms } from './forms.ts';
+import { lists } from './lists.ts';
 import { pages } from './pages.ts';
 import { popups } from './popups.ts';
+import { rows } from './rows.ts';
 import * as screens from './screens.ts';
 import { simple } from './simple.ts';
 import { spinners } from './spinners.ts';
@@ -10,6 +15,11 @@ import { spinners } from './spinners.ts';
 export const examples: Record<string, Example> = {
   pages,
   fields,
+  forms,
+  buttons,
+  lists,
+  controls,
+  rows,
   popups,
   simple,
   spinners,

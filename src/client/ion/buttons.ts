@@ -1,0 +1,42 @@
+import type { IonButtons as Properties } from '../../shared/widgets/ion/buttons.ts';
+import { Container } from '../base/container/container.ts';
+import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { publish } from '../runtime/namespace.ts';
+import { consume, type PropertyTable } from '../ui/consume.ts';
+import { isWidget } from './is-widget.ts';
+import { joined, kept } from './kept.ts';
+import { make } from './make.ts';
+
+const properties: PropertyTable<IonButtons, Properties> = {
+  ...kept('itemSide'),
+  className(group, names, set) {
+    set['className'] = joined('show-page', names);
+    // Buttons that come after what fills the bar go to its end.
+    const isBehind = group.parent.elements?.some(
+      (one) => isWidget(one, 'IonTitle') || isWidget(one, 'IonSearchbar'),
+    );
+    if (isBehind) group.domObj.setAttribute('end', '');
+  },
+  position({ domObj }, position, set) {
+    if (!Number.isNaN(Number.parseInt(String(position), 10))) {
+      set['position'] = position; // a record, as in every container
+      return;
+    }
+    for (const side of ['start', 'end']) domObj.toggleAttribute(side, side === position);
+  },
+};
+
+/** The buttons at one side of a bar. */
+export class IonButtons extends Container {
+  declare itemSide?: string;
+
+  override build(definition: WidgetDefinition): void {
+    definition['className'] ??= '';
+    this.create(make('ion-buttons'), definition);
+  }
+  override updateElement(set: PropertySet): void {
+    consume(this, set, properties);
+    super.updateElement(set);
+  }
+}
+publish({ IonButtons });

@@ -1,4 +1,4 @@
 import { documentsOf } from '../../server/documents/define.ts';
 
-/** Declares the club's documents. Phones load and save all of them in their cloud session. */
+/** Declares a class of the club's documents. Phones load and save all of them in their cloud session. */
 export const documentOf = documentsOf('DBCorvalle', { allowRemoteCall: true });

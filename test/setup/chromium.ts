@@ -21,7 +21,7 @@ if (!executablePath && !mustRun) {
   );
 }
 
-export function launchChromium(): Promise<Browser> {
+export function launchChromium(more: string[] = []): Promise<Browser> {
   if (!executablePath)
     throw new Error('No Chromium was found. Name one in the environment variable CHROMIUM.');
   return chromium.launch({
@@ -32,6 +32,7 @@ export function launchChromium(): Promise<Browser> {
       '--disable-component-update',
       '--disable-sync',
       '--disable-quic',
+      ...more,
     ],
   });
 }

@@ -183,7 +183,7 @@ export class SwipeMenu extends Container {
     }
     if (this.swipeStatus !== OPENING) return;
     this.row.style.transform = `translate3d(${offsetAt(drag.deltaX, this.domObj.offsetWidth)}px, 0px, 0px)`;
-    drag.srcEvent?.preventDefault();
+    if (drag.srcEvent?.cancelable) drag.srcEvent.preventDefault();
   }
 
   /** The finger lifts, or leaves the list. */

@@ -8,5 +8,7 @@ export const settings = {
   exitAddress: 'about:blank',
   /** Answers with the caller's public address as plain text. */
   addressEcho: 'https://api.ipify.org',
+  /** Carries calls between browsers that can't reach each other; without a user none does. */
+  callRelay: { address: '', user: '', credential: '' },
   appleMaps: 'https://maps.apple.com',
 };

@@ -28,11 +28,11 @@ export function retry(widget: Element, times: number, code: () => boolean): void
 }
 
 /** Listens to a node that is not the widget's own, such as the window, for as long as the widget lives. */
-export function listen<K extends keyof GlobalEventHandlersEventMap>(
+export function listen<K extends keyof WindowEventMap>(
   widget: Element,
   target: EventTarget,
   type: K,
-  listener: (event: GlobalEventHandlersEventMap[K]) => void,
+  listener: (event: WindowEventMap[K]) => void,
   options?: AddEventListenerOptions,
 ): () => void {
   target.addEventListener(type, listener as EventListener, options);

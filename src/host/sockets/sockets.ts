@@ -7,6 +7,7 @@ import { callerOf, isListed, isOwn } from '../http/origins.ts';
 import { brief, log } from '../log.ts';
 import type { Settings } from '../settings.ts';
 import { Browser } from './browser.ts';
+import { serveCalls } from './calls.ts';
 import { serveConnector } from './connector-socket.ts';
 import { Pace } from './pace.ts';
 import { servePhone } from './phone.ts';
@@ -54,6 +55,7 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
         log('WARN', 'A socket was closed', { reason: textOf(cause ?? reason), address });
     });
   });
+  serveCalls(io, settings);
   return io;
 }
 

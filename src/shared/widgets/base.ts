@@ -9,6 +9,7 @@ import type { MenuItem, MenuList } from './base/menu.ts';
 import type { Button, Link, Meter, Svg } from './base/simple.ts';
 import type { SplitView } from './base/split-view.ts';
 import type { SwipeMenu } from './base/swipe-menu.ts';
+import type { WebRTC } from './base/webrtc.ts';
 import type { Common } from './common.ts';
 
 export interface BaseWidgets {
@@ -30,4 +31,5 @@ export interface BaseWidgets {
   SVG: Svg;
   Video: Video;
   Input: Input;
+  WebRTC: WebRTC;
 }

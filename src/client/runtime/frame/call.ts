@@ -40,10 +40,13 @@ const scripts = {
   'objects/base/peer': { type: 'jc', name: 'Peer' },
 } as const;
 
-/** Tells this client its role, once for the life of the page, and lets it call. */
+/**
+ * Tells this client its role, once for the life of the page, and lets it call. The owner hears it again when guests come after
+ * the last one has left and taken the call with him.
+ */
 export function setClientProperties(frame: MainFrame, { settings, client }: ClientProperties): void {
   if (!frame.loadRequirements(scripts)) return;
-  if (Client.clientType) return;
+  if (Client.clientType && (Client.clientType !== client || frame.rtc)) return;
   Client.clientType = client;
   if (client === 'guest' && settings.clientRole) Client.clientRole = settings.clientRole;
   const stream = (client === 'guest' ? settings.guestStream : settings.ownerStream) ?? '';

@@ -62,6 +62,15 @@ test.each([
   expect(calls).toEqual(expected);
 });
 
+test('after the last guest has left, the owner can be called by the next one', () => {
+  frame.setClientProperties({ settings, client: 'owner' });
+  frame.closeOwnerRtc();
+  frame.setClientProperties({ settings, client: 'guest' });
+  expect(frame.rtc).toBeUndefined();
+  frame.setClientProperties({ settings, client: 'owner' });
+  expect(frame.rtc).toBeDefined();
+});
+
 test('a feedback popup opens as soon as the server has said where tickets go', () => {
   Client['feedbackClient'] = class {
     constructor(state: object) {

@@ -1,0 +1,1 @@
+import '../../../client/base/webrtc/webrtc.ts';

@@ -147,6 +147,7 @@ export class IonSearchbar extends Element {
   }
 
   private cancel(event: Event): void {
+    event.preventDefault(); // what comes below the finger meanwhile is not pressed
     this.clearValue(event);
     Client.mainFrame.sendEvents([eventOf(this, 'onCancel', this.saveEvent(event))]);
     this.input.blur();

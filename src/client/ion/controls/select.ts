@@ -57,7 +57,7 @@ const properties: PropertyTable<IonSelect, Properties & { data: RowDataUpdate }>
   ...kept('maxWidth', 'maxHeight'),
   ...shown('useChips'),
   list(select, given) {
-    const list = (typeof given === 'string' ? JSON.parse(given) : given) as ValueListEntry[];
+    const list = (typeof given === 'string' ? JSON.parse(given || '[]') : (given ?? [])) as ValueListEntry[];
     select.options = list.map(({ n, v }) => ({ text: n, value: v }));
     select.setValue(select.value);
   },

@@ -1,0 +1,148 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+
+describeInChromium('lists under a finger', () => {
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => {
+    browser = await launchChromium();
+    page = await openIonPage(browser);
+  });
+  afterAll(() => browser.close());
+
+  beforeEach(async () => {
+    await page.evaluate(() => {
+      globalThis.server = startIon();
+      const swipeOf = (id: string, commands: object[]) => {
+        return { id: `${id}-swipe`, class: 'IonSwipe', commands, events: ['onSwipeSelected'] };
+      };
+      const row = (id: string, ...commands: object[]) => {
+        const label = { id: `${id}-label`, class: 'IonLabel', innerText: `${id} <b>` };
+        const children = [label, swipeOf(id, commands)];
+        return { id, class: 'IonItem', events: ['onClick'], style: { height: '60px' }, children };
+      };
+      const remove = { n: 'Delete', v: 'delete', s: 'danger' };
+      const share = { n: 'Share', v: 3, s: 'default' };
+      const fill = { id: 'fill', class: 'IonItem', style: { height: '1000px' } };
+      const rows = [row('one', remove), row('two', remove, share), row('none'), fill];
+      const list = { id: 'list', class: 'IonList', refresher: true, children: rows };
+      const content = { id: 'content', class: 'IonContent', children: [list] };
+      server.open({ id: 'page', class: 'IonPage', children: [content] });
+      server.events();
+    });
+    await page.waitForTimeout(300); // presses count again
+  });
+
+  const told = (): Promise<unknown[]> =>
+    page.evaluate(() => server.events().map(({ obj, id, content }) => [obj, id, content]));
+  const call = (obj: string, id: string, ...params: unknown[]): Promise<void> =>
+    page.evaluate((command) => server.send(command), { obj, id, cnt: { params } });
+  const middleOf = async (id: string): Promise<number> => {
+    const { y, height } = (await page.locator(`#${id}`).boundingBox())!;
+    return y + height / 2;
+  };
+  const leftOf = (id: string): Promise<number> =>
+    page.evaluate((name) => Math.round(nodeOf(name).getBoundingClientRect().left), id);
+  const contentTop = (): Promise<number> =>
+    page.evaluate(() => Math.round(document.querySelector('scroll-content')!.getBoundingClientRect().top));
+  /** Slides a row from the right, a step each so many milliseconds. */
+  const slide = async (id: string, to: number, pause = 20): Promise<void> => {
+    const y = await middleOf(id);
+    const places = [380, 360, (360 + to) / 2, to, to].map((x): [number, number] => [x, y]);
+    await swipe(page, places, pause);
+  };
+
+  test('a slide uncovers the commands, and a touch elsewhere covers them', async () => {
+    await slide('one', 300);
+    const width = await page.evaluate(() => nodeOf('one-swipe').querySelector('button')!.offsetWidth);
+    await expect.poll(() => leftOf('one')).toBe(-width);
+    await page.waitForTimeout(300);
+    await page.touchscreen.tap(380, await middleOf('one'));
+    expect(await told()).toEqual([['one-swipe', 'onSwipeSelected', 'delete']]);
+    await expect.poll(() => leftOf('one')).toBe(0);
+
+    await call('one-swipe', 'show', true);
+    await expect.poll(() => leftOf('one')).toBe(-width);
+    await page.touchscreen.tap(100, await middleOf('none'));
+    await expect.poll(() => leftOf('one')).toBe(0);
+    await expect.poll(() => page.locator('.active-slide').count()).toBe(0);
+    expect(await told()).toEqual([]); // the touch was no click either
+  });
+
+  test('a long slide runs the default command', async () => {
+    await slide('two', 60, 150);
+    expect(await told()).toEqual([['two-swipe', 'onSwipeSelected', '3']]);
+    await expect.poll(() => leftOf('two')).toBe(0);
+  });
+
+  test('a row without commands stays where it is', async () => {
+    await slide('none', 200);
+    expect(await leftOf('none')).toBe(0);
+    await call('none-swipe', 'show', true);
+    expect(await page.locator('.active-slide').count()).toBe(0);
+  });
+
+  test('a long press offers the commands, and its release chooses none', async () => {
+    const y = await middleOf('two');
+    await swipe(
+      page,
+      [
+        [200, y],
+        [203, y],
+      ],
+      500,
+    );
+    const sheet = page.locator('ion-action-sheet');
+    expect(await sheet.locator('.action-sheet-title').textContent()).toBe('two <b>');
+    await sheet.getByText('Share').click();
+    await expect.poll(told).toEqual([['two-swipe', 'onSwipeSelected', 3]]);
+  });
+
+  test('keys find the same commands', async () => {
+    await page.evaluate(() => nodeOf('one').focus());
+    await page.keyboard.press('Enter');
+    expect(await told()).toEqual([['one', 'onClick', expect.anything()]]);
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+    await page.locator('ion-action-sheet').getByText('Delete').click();
+    await expect.poll(told).toEqual([['one-swipe', 'onSwipeSelected', 'delete']]);
+  });
+
+  test('a row goes on telling clicks after it has become a button', async () => {
+    await page.evaluate(() => server.send({ obj: 'one', id: 'updateElement', cnt: { type: 'button' } }));
+    await page.locator('#one').click();
+    expect(await told()).toEqual([['one', 'onClick', expect.anything()]]);
+  });
+
+  const pull = (...places: number[]): Promise<void> =>
+    swipe(
+      page,
+      [200, ...places].map((y): [number, number] => [200, y]),
+      20,
+    );
+
+  test('pulling the content far enough asks for new data', async () => {
+    await pull(220, 240, 260);
+    await expect.poll(contentTop).toBe(0);
+    expect(await told()).toEqual([]);
+    await page.waitForTimeout(300);
+    await pull(220, 260, 290);
+    expect(await told()).toEqual([['list', 'onRefresh', {}]]);
+    await expect.poll(contentTop).toBe(60);
+    await pull(220, 260, 290);
+    expect(await told()).toEqual([]);
+    await call('list', 'refreshCompleted');
+    await expect.poll(contentTop).toBe(0);
+  });
+
+  test('a scrolled content scrolls back instead', async () => {
+    await page.evaluate(() => (document.querySelector('scroll-content')!.scrollTop = 200));
+    await page.waitForTimeout(300);
+    await pull(220, 260, 300, 320);
+    expect(await told()).toEqual([]);
+    expect(await contentTop()).toBe(0);
+  });
+});

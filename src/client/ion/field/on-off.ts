@@ -170,7 +170,7 @@ function moveInGroup(event: KeyboardEvent): void {
   const group = cover.closest('[radio-group]');
   if (!step || !group) return;
   event.preventDefault();
-  const covers = [...group.querySelectorAll<HTMLButtonElement>('ion-radio > button:enabled')];
+  const covers = [...group.querySelectorAll<HTMLButtonElement>('ion-radio > button:not([disabled])')];
   const next = covers.at((covers.indexOf(cover) + step) % covers.length)!;
   next.focus();
   next.click();

@@ -4,6 +4,6 @@ import type { UiCommand } from '../../shared/wire/ui-command.ts';
 /** A screen with some widgets to look at. */
 export interface Example {
   elements: ElementConfig[];
-  /** What the server side would send after a click on the element with that id. */
+  /** What the server side would send after a click on the element with that id, or after "pages onBack" and the like. */
   answers?: Record<string, UiCommand[]>;
 }

@@ -23,7 +23,8 @@ function receive({ obj, id, content }: UiEvent): void {
   const line = document.createElement('li');
   line.textContent = `${obj ?? ''} ${id} ${JSON.stringify(content) ?? ''}`;
   tools.querySelector('ol')!.prepend(line);
-  const answers: UiCommand[] = (id === 'onClick' && example.answers?.[obj ?? '']) || [];
+  const key = id === 'onClick' ? (obj ?? '') : `${obj} ${id}`;
+  const answers: UiCommand[] = [...(example.answers?.[key] ?? [])];
   if (id === 'popupBoxReturn') answers.push({ id: 'closePopup', cnt: (content as PopupAnswer).cbId });
   if (answers.length) setTimeout(() => Client.mainFrame.processRequest(structuredClone(answers)));
 }

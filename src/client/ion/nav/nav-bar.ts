@@ -28,8 +28,14 @@ const properties: PropertyTable<IonNavBar, Properties> = {
 };
 
 const buttons = {
-  backButton: { classes: 'back-button show-back-button', icon: 'arrow-back' },
-  menuButton: { classes: 'bar-button-menutoggle bar-button-icon-only', icon: 'menu' },
+  backButton: {
+    icon: 'arrow-back',
+    classes: 'back-button disable-hover bar-button bar-button-default show-back-button',
+  },
+  menuButton: {
+    icon: 'menu',
+    classes: 'disable-hover bar-button bar-button-default bar-button-menutoggle',
+  },
 };
 
 /** The bar of a page, with the buttons that lead away from it. */
@@ -71,7 +77,7 @@ export class IonNavBar extends IonToolbar {
   private drawButton(name: keyof typeof buttons): HTMLElement {
     const { classes, icon } = buttons[name];
     const inner = make('span', 'button-inner', make('ion-icon', `back-button-icon ${getIconClass(icon)}`));
-    const button = make('button', `disable-hover bar-button bar-button-default ${classes}`, inner);
+    const button = make('button', classes, inner);
     button.type = 'button';
     button.setAttribute('aria-label', 'Menu');
     const isBack = name === 'backButton';

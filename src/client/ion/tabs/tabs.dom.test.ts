@@ -92,6 +92,12 @@ test('the selected page stays the same while others come and go', () => {
   expect([shown(), ...reports()]).toEqual(['new', 0, [1, 0]]);
 });
 
+test('the selected page may come later than the tabs', () => {
+  open([], { selectedPage: 1 });
+  for (const id of ['a', 'b']) server.send({ obj: 'tabs', id: 'insertBefore', cnt: { child: tab(id) } });
+  expect(shown()).toBe('b');
+});
+
 test.each([
   ['md', { icon: 'home' }, {}, 'tab-button has-icon has-title disable-hover', 'ion-md-home'],
   ['ios', { icon: 'home' }, {}, 'tab-button has-icon has-title disable-hover', 'ion-ios-home-outline'],

@@ -31,7 +31,8 @@ const properties: PropertyTable<IonTabs, Properties> = {
   },
   color: named('color'),
   selectedPage(tabs, page) {
-    if (tabs.elements) tabs.selectPage(Number.parseInt(String(page)));
+    tabs.wantedPage = Number.parseInt(String(page));
+    if (tabs.elements) tabs.selectPage(tabs.wantedPage);
   },
 };
 
@@ -54,6 +55,8 @@ export class IonTabs extends Container {
   /** The index among the pages; unset when it names none. */
   declare selectedPage?: number | undefined;
   declare oldSelectedPage?: number | undefined;
+  /** What the server side has asked for; that page may still come. */
+  declare wantedPage: number;
   /** The selected page, or the last one before it that has content. */
   declare shownPage?: IonTab | undefined;
   declare changePageAnimation?: TriggeredAnimation;
@@ -113,6 +116,7 @@ export class IonTabs extends Container {
     this.tabbar.append(...pages.map(({ linkObj }) => linkObj));
     const selected = pages.findIndex((one) => one.selected);
     if (selected >= 0) this.selectedPage = selected;
+    else if (pages[this.wantedPage]) this.selectPage(this.wantedPage);
     if (page instanceof IonTab) page.refresh();
     return page;
   }
@@ -120,6 +124,7 @@ export class IonTabs extends Container {
     super.onRemoveChildObject(child);
     const place = this.pages().indexOf(child as IonTab);
     if (place >= 0 && place < this.selectedPage!) this.selectedPage!--;
+    if (child === this.shownPage) this.shownPage = undefined;
   }
 
   // ---- Selection ----

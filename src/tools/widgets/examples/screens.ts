@@ -78,6 +78,29 @@ const grid: ElementConfig = {
 const full = page('page', 'Page', { backButton: true, menuButton: true }, grid);
 export const screen: Example = { elements: [{ ...full, children: [...full.children, footer] }] };
 
+const select = (selectedPage: number) => ({ obj: 'stack', id: 'updateElement', cnt: { selectedPage } });
+/** Two pages that slide over each other, and a popup over them. */
+export const navigation: Example = {
+  elements: [
+    {
+      id: 'stack',
+      c: 'IonNavController',
+      selectedPage: 0,
+      animations: [JSON.stringify({ trigger: 'change', type: 'parallax', duration: 350, easing: 'ease' })],
+      children: [
+        page('first', 'First page', {}, button('next')),
+        page('second', 'Second page', { backButton: true }, button('ask')),
+      ],
+    },
+  ],
+  answers: {
+    next: [{ id: 'historyPush', cnt: {} }, select(1)],
+    ask: [{ id: 'confirm', cnt: { txt: 'Go back?', cbId: 'ask' } }],
+    'stack onBack': [select(0)],
+    'stack onEdgeSwipe': [select(0)],
+  },
+};
+
 const menu: ElementConfig = {
   id: 'menu',
   c: 'IonMenu',

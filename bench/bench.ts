@@ -12,6 +12,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   files: async () => (await import('./files.ts')).measureFiles(),
   maps: async () => (await import('./data-maps.ts')).measureDataMaps(),
   diagnostics: async () => (await import('./diagnostics.ts')).measureDiagnostics(),
+  documents: async () => (await import('./documents.ts')).measureDocuments(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
 };
 

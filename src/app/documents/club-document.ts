@@ -1,4 +1,24 @@
 import { documentsOf } from '../../server/documents/define.ts';
 
-/** Declares a class of the club's documents. Phones load and save all of them in their cloud session. */
+/**
+ * The form that all of the club's documents have. A class adds what is its own, and calls others through `CVDB`:
+ *
+ *     export class Evento extends documentOf(Eventi, { derived: { Nickname: text }, remote: ['getNumeroTT'] }) {
+ *       override onInserting(): void {
+ *         if (this.inserted) fillEmpty(this, { Stato: vltStatoEventi.InCorso });
+ *       }
+ *       override *afterLoad(alreadyLoaded: boolean): Waiting<void> {
+ *         if (!alreadyLoaded) this.Nickname = (yield* shownMember(this.app!, this.IDUtente))?.NickName ?? null;
+ *       }
+ *       static *getNumeroTT(app: Session, codice: string): Waiting<number> { … }
+ *     }
+ *
+ * Phones load and save all of them in their cloud session, where `onSave` runs. A method listed in `remote` runs there,
+ * too. Code that only the app process may have stands in app/cloud/, which hands it to the class: see `MemberWork`.
+ */
 export const documentOf = documentsOf('DBCorvalle', { allowRemoteCall: true });
+
+/** Sets what nobody has set yet: what is missing, empty, 0 or false. */
+export function fillEmpty<D extends object>(doc: D, values: Partial<D>): void {
+  for (const name of Object.keys(values) as (keyof D)[]) if (!doc[name]) doc[name] = values[name]!;
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { databaseOf, store, useClub } from '../../../test/club/session.ts';
+import { outcome } from '../../../test/setup/waiting.ts';
+import { all } from '../../shared/coroutine.ts';
+import { shownMember } from './shown-members.ts';
+
+const club = useClub();
+
+test('what a list shows of members takes one statement', async () => {
+  const app = club.open();
+  const names = ['Ada', 'Bruno', 'Carla'];
+  const codes: string[] = [];
+  for (const Nome of names) {
+    const Email = `${Nome}@example.org`;
+    codes.push(
+      (await store(app, 'Utente', { Nome, Cognome: 'Rossi', NickName: Nome, Email, Password: '' })).Codice,
+    );
+  }
+  const db = databaseOf(app);
+  const statements: string[] = [];
+  const { _executeSQL } = db;
+  db._executeSQL = function (client, sql, ...rest) {
+    statements.push(sql);
+    return _executeSQL.call(this, client, sql, ...rest);
+  };
+  const wanted = [...codes, codes[0]!, '?', null];
+  const shown = await outcome(all(wanted.map((code) => shownMember(app, code))));
+  expect(shown.map((member) => member?.NickName)).toEqual([...names, 'Ada', undefined, undefined]);
+  expect(statements).toHaveLength(1);
+});

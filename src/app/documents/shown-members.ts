@@ -1,0 +1,18 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import { inBatches, loadAnyOf } from './batches.ts';
+import { CVDB } from './registry.ts';
+import type { Utente } from './utente.ts';
+
+const memberOf = inBatches<Utente>(function* (app, codes) {
+  const members = yield* loadAnyOf(app, CVDB.Utente, 'Codice', codes);
+  return new Map(members.map((member) => [member.Codice, member]));
+});
+
+/**
+ * The member whose name or picture a loaded document shows. All documents of a list take one statement. Nothing on a
+ * phone: its documents bring along what the cloud has filled in.
+ */
+export function* shownMember(app: Session, code: string | null | undefined): Waiting<Utente | undefined> {
+  return code && !app.runsLocally() ? yield* memberOf(app, code) : undefined;
+}

@@ -1,7 +1,8 @@
 /** The generic widgets. */
 import './alt/alt-container.ts';
-import './button.ts';
+import './app-banner.ts';
 import './autocomplete.ts';
+import './button.ts';
 import './container/container.ts';
 import './dialog.ts';
 import './iframe.ts';
@@ -12,5 +13,5 @@ import './menu-item.ts';
 import './menu-list.ts';
 import './simple.ts';
 import './split-view.ts';
-import './video.ts';
 import './swipe-menu.ts';
+import './video.ts';

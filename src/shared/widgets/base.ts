@@ -1,4 +1,5 @@
 import type { AltContainer } from './base/alt-container.ts';
+import type { AppBanner } from './base/app-banner.ts';
 import type { Autocomplete } from './base/autocomplete.ts';
 import type { Container } from './base/container.ts';
 import type { Dialog } from './base/dialog.ts';
@@ -14,6 +15,7 @@ import type { Common } from './common.ts';
 
 export interface BaseWidgets {
   AltContainer: AltContainer;
+  AppBanner: AppBanner;
   Autocomplete: Autocomplete;
   Container: Container;
   Dialog: Dialog;

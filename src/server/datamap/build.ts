@@ -6,6 +6,7 @@ import type { View } from '../core/ui/view.ts';
 import type { ColumnDefinition } from './columns.ts';
 import type { DataMap, MapQuery } from './datamap.ts';
 import { LikeTypes } from './qbe.ts';
+import { takeDeclared } from './ui/declared.ts';
 
 /** Fills a new data map. Without a view it belongs to code, and shows its rows nowhere. */
 export function buildMap(
@@ -44,7 +45,7 @@ export function buildMap(
   map.loadsBegun = 0;
   map.loadsShown = 0;
   map.searching = false;
-  map.rowsToUpdate = [];
+  map.rowsToUpdate = new Set();
   map.dataPagingMode = 0;
   map.dataPageSize = 100;
   map.dataPagingPreCount = false;
@@ -60,6 +61,7 @@ export function buildMap(
 /** Definitions are shared by all sessions, so what they hold is copied. */
 function define(map: DataMap<any>, definition: PlainDefinition): void {
   const { class: _, id, children, query, ...properties } = definition;
+  const declared = takeDeclared(properties);
   for (const [name, value] of Object.entries(properties)) {
     if (name.startsWith('_')) continue;
     if (name === 'p') map.addSchema({ p: value as ColumnDefinition[] });
@@ -71,5 +73,6 @@ function define(map: DataMap<any>, definition: PlainDefinition): void {
     map.app.eleMap[map.id] = map;
     for (const child of children ?? []) addChild(map as unknown as Parent, child);
   }
+  map.declared = declared;
   if (query) map.query = cloneObject(query) as MapQuery; // last, since an automatic load begins with it
 }

@@ -9,7 +9,15 @@ import { columnFromJson, columnToJson, type ColumnJson } from './json.ts';
 import { conditionOf, type ColumnFilter, type SearchOptions } from './qbe.ts';
 import { isRowMember, type DataRow } from './row.ts';
 import type { DataSchema } from './schema.ts';
-import type { ColumnBinding, ElementTarget } from './ui/bindings.ts';
+import {
+  bind,
+  targetsOfGroup,
+  targetsOfRow,
+  type ColumnBinding,
+  type ElementTarget,
+  type GroupPart,
+} from './ui/bindings.ts';
+import type { DataGroup } from './ui/groups.ts';
 
 /** What a screen or a query says about a column. */
 export interface ColumnDefinition {
@@ -183,12 +191,14 @@ export class DataColumn {
   // ---- Elements ----
 
   /** Lets an element's property show the column; a property "style.color" is an entry of its style. */
-  addElement(_element: RemElem, _property?: string): void {}
-  getElementsToUpdateForRow(_row: DataRow | null): ElementTarget[] {
-    return [];
+  addElement(element: RemElem, property?: string): void {
+    bind(this, element, property);
   }
-  getElementsToUpdateForGroup(_group: object, _type: 'header' | 'footer'): ElementTarget[] {
-    return [];
+  getElementsToUpdateForRow(row: DataRow | null): ElementTarget[] {
+    return targetsOfRow(this, row);
+  }
+  getElementsToUpdateForGroup(group: DataGroup, part: GroupPart): ElementTarget[] {
+    return targetsOfGroup(this, group, part);
   }
 
   // ---- Copies ----

@@ -29,6 +29,14 @@ import { save, type SaveOptions } from './save.ts';
 import { DataSchema, type SchemaDefinition } from './schema.ts';
 import * as search from './search.ts';
 import type { CloneMap, OutputElement, RowElementEntry } from './ui/bindings.ts';
+import { cloneForRow, cloneMap } from './ui/children.ts';
+import { bindDeclared, type DeclaredElements } from './ui/declared.ts';
+import * as grouping from './ui/grouping.ts';
+import type { DataGroup } from './ui/groups.ts';
+import * as list from './ui/list.ts';
+import * as output from './ui/output.ts';
+import * as queue from './ui/queue.ts';
+import { navigate, requestWindow } from './ui/window.ts';
 
 /** What a hook may give: its outcome, at once or after a wait. */
 export type HookAnswer<T = void> = Waiting<T | void> | T | void;
@@ -124,9 +132,18 @@ export class DataMap<R extends DataRow = QueryRow> {
   declare searching: boolean;
 
   declare _useWindow: boolean;
+  /** What the definition says about elements, until they are there. */
+  declare declared: DeclaredElements | undefined;
+  /** The elements of a window, by the places of their rows behind `uiStart`. */
   declare uiCache: (RowElementEntry | undefined)[];
+  declare uiStart: number | undefined;
+  declare uiEnd: number | undefined;
+  /** The most rows that a client has needed at once. */
+  declare maxWindowSize: number | undefined;
+  declare lastMissingRecordRequest: string | undefined;
+  /** Elements that wait for a row. At the head, null stands for one that is still to be made. */
   declare uiRecycleBin: (RowElementEntry | null)[];
-  declare rowsToUpdate: R[];
+  declare rowsToUpdate: Set<R>;
   declare outputElements: OutputElement[];
   /** What the definition declares inside the map; each row has copies of it. */
   declare elements: Child[];
@@ -135,7 +152,7 @@ export class DataMap<R extends DataRow = QueryRow> {
   /** The row to which this copy of a map belongs. */
   declare parent: DataRow | object | null;
   declare templateDataMap: DataMap<any> | undefined;
-  declare groups: object[] | undefined;
+  declare groups: DataGroup[] | undefined;
 
   constructor(view?: View, definition?: PlainDefinition, parent?: Parent | DataMap<any>) {
     buildMap(this, view, definition, parent);
@@ -147,8 +164,8 @@ export class DataMap<R extends DataRow = QueryRow> {
   onDataChange(): HookAnswer {}
   /** A row's element has its values and can be finished. */
   onRowComposition(_row: R, _element: RemElem | null): HookAnswer {}
-  onHeaderComposition(_group: object, _element: RemElem): void {}
-  onFooterComposition(_group: object, _element: RemElem): void {}
+  onHeaderComposition(_group: DataGroup, _element: RemElem): void {}
+  onFooterComposition(_group: DataGroup, _element: RemElem): void {}
   /** Exactly false keeps the current row. */
   onPositionChange(_position: number | null, _next: number | null): unknown {
     return undefined;
@@ -215,11 +232,14 @@ export class DataMap<R extends DataRow = QueryRow> {
   // ---- Schema and rows' class ----
 
   addSchema(schema: DataSchema | SchemaDefinition): void {
+    const before = this.schema;
     if (schema instanceof DataSchema) {
       this.schema = schema;
       schema.parent = this;
     } else this.schema = new DataSchema(this, schema);
+    if (before && before !== schema) this.schema.takeElements(before);
     this.nameSortColumns();
+    if (this.declared?.waits) this.bindElements();
   }
   /** Criteria may have named columns by their places before there were any. */
   private nameSortColumns(): void {
@@ -239,6 +259,7 @@ export class DataMap<R extends DataRow = QueryRow> {
       schema.addColumn({ name: names.get(name.toLowerCase()) ?? name, datatype });
     }
     this.nameSortColumns();
+    if (this.declared?.waits) this.bindElements();
   }
   getRowClass(): RowClass<R> {
     return (this.rowClass ??= this.createRowClass());
@@ -458,6 +479,10 @@ export class DataMap<R extends DataRow = QueryRow> {
   set groupBy(criteria: unknown) {
     this._groupBy = this.parseOrderCriteria(criteria);
     this._sortBy = order.joined(this._groupBy, this._orderBy);
+    if (this.groups && !this._groupBy) {
+      this.removeGroups();
+      this.updateElements();
+    }
     this.sort();
   }
   /** The columns of groups, then those of the order, each with "asc" or "desc". */
@@ -484,6 +509,7 @@ export class DataMap<R extends DataRow = QueryRow> {
     if (this.useWindow) rows.setRowCount(this, this.uiRows.length, true);
     else this.placeElements();
     own.removeUnusedElements.call(this);
+    output.renew(this);
   }
   compareRows(one: R | undefined, other: R | undefined): number {
     return order.compareRows(this.sortBy, one, other);
@@ -602,40 +628,85 @@ export class DataMap<R extends DataRow = QueryRow> {
   updateElements(): void {
     for (const row of this.uiRows) row?.updateElement();
   }
-  appendRowElement(_row: R): void {}
+  appendRowElement(row: R): void {
+    list.insertElement(this, row);
+  }
   /** Keeps the elements of the present rows for those of a load or a sort. */
-  reuseElements(_count: number): void {}
-  removeUnusedElements(): void {}
+  reuseElements(count: number): void {
+    list.keepElements(this, count);
+  }
+  removeUnusedElements(): void {
+    list.dropElements(this);
+  }
   /** Gives the rows their elements in their new order. */
-  placeElements(): void {}
-  setUETimeout(_row: R): void {}
-  clearUETimeout(_row: R): void {}
-  updateElementRows(): void {}
+  placeElements(): void {
+    list.placeAgain(this);
+  }
+  setUETimeout(row: R): void {
+    queue.enqueue(this, row);
+  }
+  clearUETimeout(row: R): void {
+    queue.dequeue(this, row);
+  }
+  updateElementRows(): void {
+    queue.runSlice(this);
+  }
 
   // ---- Record window ----
 
-  onMissingRecord(_start: number, _end: number): void {}
-  onNavigate(_command: string, _columns?: number, _rows?: number, _position?: number): void {}
+  /** A client needs the rows from the first to the one before the end. */
+  onMissingRecord(start: number, end: number): void {
+    requestWindow(this, start, end);
+  }
+  /** A key or a click moves the current row: "next", "pagedown", "goToPos". */
+  onNavigate(command: string, columns?: number, rows?: number, position?: number): void {
+    navigate(this, command, columns, rows, position);
+  }
 
   // ---- Widgets that show all rows at once ----
 
-  attachElement(_element: RemElem, _property: string, _columns?: string[]): void {}
-  loadElementData(_element: RemElem, _property: string, _columns: string[]): void {}
-  initElement(_elementId?: string): void {}
-  addElementsData(_row: R): void {}
-  updateElementsData(_row: R): void {}
-  removeElementsData(_row: R): void {}
-  selectColumns(names: string[]): string[] {
+  /** Gives a widget these columns of all rows, or all columns, and lets it search and navigate. */
+  attachElement(element: RemElem, property: string, columns?: string[]): void {
+    output.attachOutput(this, element, property, columns);
+  }
+  loadElementData(element: RemElem, prop: string, dcarray: string[]): void {
+    output.sendRows(this, { element, prop, dcarray });
+  }
+  /** Sends all rows to all such widgets, or to one that is on its way to the client. */
+  initElement(elementId?: string): void {
+    output.resetWidgets(this, elementId);
+  }
+  addElementsData(row: R): void {
+    output.addRow(this, row);
+  }
+  updateElementsData(row: R): void {
+    output.updateRow(this, row);
+  }
+  removeElementsData(row: R): void {
+    output.removeRow(this, row);
+  }
+  selectColumns(names: readonly string[]): string[] {
     return names.filter((name) => this.schema?.columns[name]);
   }
-  chgData(_operation: { name: string; data?: Record<string, unknown>; id?: string }): void {}
+  /** A widget's user has changed a row. */
+  chgData(operation: output.DataOperation, element?: RemElem): void {
+    output.applyOperation(this, operation, element);
+  }
 
   // ---- Groups ----
 
-  calcRowGroups(_row: R): void {}
-  updateHeaderElements(_row: R): void {}
-  updateFooterElements(_row: R): void {}
-  removeGroups(): void {}
+  calcRowGroups(row: R): void {
+    grouping.findGroups(this, row);
+  }
+  updateHeaderElements(row: R): void {
+    grouping.writeHeaders(this, row);
+  }
+  updateFooterElements(row: R): void {
+    grouping.writeFooters(this, row);
+  }
+  removeGroups(): void {
+    grouping.dropGroups(this);
+  }
 
   // ---- Among the children of an element ----
 
@@ -658,11 +729,18 @@ export class DataMap<R extends DataRow = QueryRow> {
     const property = name.replace(/^cst_/, '');
     if (typeof (this as Row)[property] !== 'function') (this as Row)[property] = value;
   }
-  /** A copy for one row, or for the copy of the element that holds the map. */
-  clone(_map?: CloneMap, _view?: View): DataMap<R> {
-    throw new Error(`${this.name}: data maps inside a row template are not supported yet`);
+  /** Binds the map to the elements that its definition names. */
+  bindElements(): void {
+    bindDeclared(this);
   }
-  cloneChildsForRow(_row: R): void {}
+  /** A copy for one row, or for the copy of the element that holds the map. */
+  clone(map?: CloneMap, view?: View): DataMap<R> {
+    return cloneMap(this, map, view);
+  }
+  /** Gives a row its own copies of the maps inside this one, and shows them in the row's element. */
+  cloneChildsForRow(row: R): void {
+    cloneForRow(this, row);
+  }
   close(): void {
     rows.close(this);
   }

@@ -12,6 +12,7 @@ import { copyQuery } from './copy-query.ts';
 import type { DataMap } from './datamap.ts';
 import { leavePage, noteEnd, PagingModes } from './paging.ts';
 import { setRowCount } from './rows.ts';
+import { isModel } from './ui/children.ts';
 
 /**
  * The road of a load: the map's options, a copy of the query, the hooks, the database, and the rows. The steps that a
@@ -226,8 +227,9 @@ export function refreshData(map: AnyMap): void {
     Observer.unobserve(watched.listBox, watched.look);
     waiting.delete(map);
   }
-  if (!map.needReload) return;
-  const listBox = map.template ? map.schema!.listBox : null;
+  if (!map.needReload || isModel(map)) return;
+  const listBox = map.template ? map.schema!.listBox : undefined;
+  if (listBox === null) return; // the list of a row that shows nowhere
   if (!listBox || listBox.visible) {
     run(map.reload(), (_, error) => {
       if (error)

@@ -27,7 +27,7 @@ export interface NextPage {
 /** Tells a list that more rows wait, or that none do. Each report is a new value, or it would not reach the client. */
 export function reportMore(map: AnyMap, more: boolean): void {
   const listBox = map.schema?.listBox as { moreRows?: number } | null | undefined;
-  if (listBox) listBox.moreRows = more ? ((listBox.moreRows ?? 0) % 100_000) + 1 : 0;
+  if (listBox && !map.useWindow) listBox.moreRows = more ? ((listBox.moreRows ?? 0) % 100_000) + 1 : 0;
 }
 
 export function setLimit(map: AnyMap, limit: number): void {
@@ -66,7 +66,8 @@ export function updateLimit(map: AnyMap): void {
   if (pageSize <= 0) return;
   const filled = Math.floor(uiRows.length / pageSize);
   if (filled > 0 && filled < Math.floor(currentPageSize / pageSize)) map.currentPageSize = filled * pageSize;
-  if (!hasMore(map)) reportMore(map, false);
+  const more = hasMore(map);
+  if (!more || map.loadingData) reportMore(map, more);
 }
 
 // ---- Pages of a query ----

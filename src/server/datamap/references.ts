@@ -106,9 +106,16 @@ function resolve(map: AnyMap, token: ReferenceToken, path: string): Pick<ClientR
 export function valueOf(map: AnyMap, { obj, prop }: ClientReference): unknown {
   if (!obj || prop === undefined) return null;
   if (!isDataMap(obj)) return (obj as Record<string, unknown>)[prop] ?? null;
-  const parent = map.parent as DataRow | null;
-  const row = (parent?.datamap === obj ? parent : obj.row) as DataRow | null;
+  const row = (rowAround(map, obj) ?? obj.row) as DataRow | null;
   return (row?.getColumn(prop) as unknown) ?? null;
+}
+
+/** For a map that belongs to a row: that row, or one further out, when it is of the wanted map or of a copy of it. */
+function rowAround(map: AnyMap, wanted: AnyMap): DataRow | undefined {
+  for (let row: unknown = map.parent; isRow(row); row = row.datamap?.parent) {
+    for (let at = row.datamap; at; at = at.templateDataMap) if (at === wanted) return row;
+  }
+  return undefined;
 }
 
 function takeChanges(map: AnyMap, changes: readonly Change[]): void {

@@ -7,6 +7,7 @@ import type { ColumnDefinition } from './columns.ts';
 import { DataMap } from './datamap.ts';
 import { referencesIn } from './references.ts';
 import type { SchemaDefinition } from './schema.ts';
+import type { DefinedRow, MapFaults } from './ui/definition.ts';
 
 /** Lets screens declare data maps among their elements, and databases make them. */
 
@@ -27,6 +28,12 @@ Database.dataMaps = {
 };
 
 declare module '../core/ui/definition.ts' {
+  interface DerivedHelpers<D> {
+    DataMap: DataMap<DefinedRow<D>>;
+  }
+  interface TreeFaults<D> {
+    dataMaps: MapFaults<D>;
+  }
   interface Helpers {
     DataMap: {
       takes: {
@@ -44,6 +51,14 @@ declare module '../core/ui/definition.ts' {
         useWindow: boolean;
         recursive: boolean;
         optimisticLocking: boolean;
+        /** The name of the element that stands for one row. It leaves the screen; what held it becomes the list. */
+        template: string;
+        headerTemplate: string;
+        footerTemplate: string;
+        /** Elements with the columns that they show: `{ titolo: 'Titolo', 'foto.alt': 'Titolo', 'riga.style.color': 'Colore' }`. */
+        fills: Readonly<Record<string, string>>;
+        /** Widgets with the columns that they get of all rows, as options or entries: `{ fldTipo: ['Codice', 'Nome'] }`. */
+        feeds: Readonly<Record<string, readonly string[]>>;
       };
       becomes: DataMap;
     };

@@ -14,6 +14,9 @@ import { isRow } from './kinds.ts';
 import type { DataSchema } from './schema.ts';
 import * as statements from './statements.ts';
 import type { CloneMap, RowElementEntry } from './ui/bindings.ts';
+import * as elements from './ui/elements.ts';
+import type { DataGroup } from './ui/groups.ts';
+import { takeEdit } from './ui/write.ts';
 
 /** What belongs to the record: documents share it between all rows that show them. */
 export interface RowState {
@@ -31,11 +34,13 @@ export interface RowState {
 /** What belongs to one row of one data map. */
 export interface RowUiState {
   datamap?: DataMap<any> | undefined;
-  element?: RemElem | null;
-  map?: CloneMap | null;
+  /** The row's element; one with the id "fake" is left to a hook that still works on it. */
+  entry?: RowElementEntry | undefined;
+  /** Where the row was last found among the visible ones. */
+  place?: number;
   hidden?: boolean;
   subDataMaps?: DataMap<any>[] | undefined;
-  group?: unknown;
+  group?: DataGroup | undefined;
   /** The row waits in the update queue. */
   ueTimer?: boolean;
   /** Compositions that have not called back yet. */
@@ -123,18 +128,12 @@ export class DataRow {
     this.uiProps.datamap = map;
   }
   /** The copy of the list template that shows the row. */
-  get element(): RemElem | null | undefined {
-    return this.uiProps.element;
-  }
-  set element(element: RemElem | null | undefined) {
-    this.uiProps.element = element ?? null;
+  get element(): RemElem | undefined {
+    return this.uiProps.entry?.element;
   }
   /** The row's copies of the template's elements, by the ids of those. */
-  get map(): CloneMap | null | undefined {
-    return this.uiProps.map;
-  }
-  set map(map: CloneMap | null | undefined) {
-    this.uiProps.map = map ?? null;
+  get map(): CloneMap | undefined {
+    return this.uiProps.entry?.map;
   }
   /** The row's own copies of the data maps inside the template. */
   get subDataMaps(): DataMap<any>[] | undefined {
@@ -144,10 +143,10 @@ export class DataRow {
     this.uiProps.subDataMaps = maps;
   }
   /** The row's group of the last level. */
-  get group(): unknown {
+  get group(): DataGroup | undefined {
     return this.uiProps.group;
   }
-  set group(group: unknown) {
+  set group(group: DataGroup | undefined) {
     this.uiProps.group = group;
   }
   get ueTimer(): boolean {
@@ -170,7 +169,11 @@ export class DataRow {
   }
   /** The place among the visible rows; -1 when it is none of them. */
   get position(): number {
-    return this.datamap?.uiRows.indexOf(this) ?? -1;
+    const { datamap, uiProps } = this;
+    if (!datamap) return -1;
+    const { place = -1 } = uiProps; // looking for it in a long list takes time
+    if (datamap.uiRows[place] === this) return place;
+    return (uiProps.place = datamap.uiRows.indexOf(this));
   }
   /** The place among all rows. */
   get index(): number {
@@ -373,18 +376,32 @@ export class DataRow {
   // ---- The row's element ----
 
   /** Plans the writing of the row's values into the elements that show it. */
-  updateElement(_resetTimer?: boolean): void {}
-  updateElementTimer(): void {}
-  createElement(): void {}
-  createFakeElement(): void {}
-  removeElement(): void {}
-  attachElement(_entry: RowElementEntry, _rownum?: number): void {}
-  detachElement(_keepVisible?: boolean): RowElementEntry | undefined {
-    return undefined;
+  updateElement(resetTimer?: boolean): void {
+    elements.planUpdate(this, resetTimer);
+  }
+  updateElementTimer(): void {
+    elements.update(this);
+  }
+  createElement(): void {
+    elements.create(this);
+  }
+  /** Leaves the element to a hook that still works on it; a copy takes its place on the screen. */
+  createFakeElement(): void {
+    elements.leaveToHook(this);
+  }
+  removeElement(): void {
+    elements.remove(this);
+  }
+  attachElement(entry: RowElementEntry, rownum?: number): void {
+    elements.attach(this, entry, rownum);
+  }
+  /** Gives the element away, hidden unless it is to stay as it is. */
+  detachElement(keepVisible?: boolean): RowElementEntry | undefined {
+    return elements.detach(this, keepVisible);
   }
   /** A user has changed an element that shows the row; gives the column. */
-  chgProp(_element: RemElem, _name: string, _value: unknown): DataColumn | undefined {
-    return undefined;
+  chgProp(element: RemElem, name: string, value: unknown): DataColumn | undefined {
+    return takeEdit(this, element, name, value);
   }
   hasElement(): boolean {
     return Boolean(this.element) && !this.isFakeElement();

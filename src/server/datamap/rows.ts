@@ -6,7 +6,8 @@ import { Observer } from '../core/ui/observe/observer.ts';
 import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { Row } from '../database/model/query.ts';
 import type { DataMap } from './datamap.ts';
-import { DataRow } from './row.ts';
+import type { DataRow } from './row.ts';
+import { enter, leave } from './ui/list.ts';
 
 /** How rows come into a data map, move and leave it, and which of them is the current one. */
 
@@ -71,16 +72,15 @@ export function remove(map: AnyMap, row: DataRow): void {
 export function clear(map: AnyMap): void {
   for (const row of map.rows as DataMap['rows']) {
     if (!row) continue;
+    map.clearUETimeout(row);
     if (!map.useWindow) row.removeElement();
     row.close();
   }
   map.rows = [];
   map.uiRows = [];
   map.loaded = false;
-  if (map.loadingData) {
-    if (map.useWindow) setRowCount(map, 0);
-    return;
-  }
+  if (map.useWindow) setRowCount(map, 0);
+  if (map.loadingData) return;
   map.fireOnDataChange();
   map.updatePageLimit();
   map.setPosition();
@@ -89,9 +89,11 @@ export function clear(map: AnyMap): void {
 }
 
 export function close(map: AnyMap): void {
+  map.rowsToUpdate.clear();
   for (const row of map.rows as DataMap['rows']) row?.close();
+  for (const entry of [...map.uiCache, ...map.uiRecycleBin]) entry?.element.close(); // some stand in no list yet
   for (const child of [...map.elements]) child.close(true);
-  for (const group of (map.groups ?? []) as { close(): void }[]) group.close();
+  for (const group of (map as DataMap).groups ?? []) group.close();
   map.detachClientRefsObserver();
   map.needReload = false;
   map.refreshData(); // a list that waits to be visible waits no more
@@ -112,22 +114,29 @@ export function setRowCount(map: AnyMap, count: number, anew = false): void {
 }
 
 export function show(map: AnyMap, row: DataRow, position = -1): void {
-  const { uiRows } = map;
-  if (position < 0) uiRows.push(row);
-  else if (uiRows[position]) {
-    uiRows.splice(position, 0, row);
-    if (!map.useWindow) row.spliced = true;
-  } else uiRows[position] = row;
-  row.updateElement();
+  const { uiRows, useWindow } = map;
+  let place = position;
+  if (place < 0) place = uiRows.push(row) - 1;
+  else if (uiRows[place]) {
+    uiRows.splice(place, 0, row);
+    if (!useWindow) row.spliced = true;
+  } else uiRows[place] = row;
+  row.uiProps.place = place;
+  if (!useWindow) enter(map, row, place);
+  else if (!map.loadingData) setRowCount(map, uiRows.length);
+  if (!map.loadingData) map.addElementsData(row);
 }
 
 export function hide(map: AnyMap, row: DataRow): void {
-  const position = row.position;
+  const { position, group } = row;
   if (position < 0) return;
+  map.clearUETimeout(row);
+  if (!map.loadingData) map.removeElementsData(row);
   map.uiRows.splice(position, 1);
+  group?.removeRow(row, false);
   if (!map.loadingData) map.setPosition();
-  row.removeElement();
-  if (!map.loadingData && map.pageSize && position < map.currentPageSize) map.updatePageLimit();
+  if (!map.useWindow) leave(map, row, position);
+  else if (!map.loadingData) setRowCount(map, map.uiRows.length);
   map.fireOnDataChange();
 }
 
@@ -168,6 +177,7 @@ export function setPosition(map: AnyMap, wanted: unknown): void {
     for (const column of Object.values((map as DataMap).schema?.columns ?? {})) {
       for (const { element, prop, style } of column.getElementsToUpdateForRow(null)) {
         ((style ? element.style : element) as Record<string, unknown>)[prop] = null;
+        element.setDataRow(undefined);
       }
     }
   }

@@ -4,6 +4,7 @@ import type { RemElem } from '../core/ui/rem-elem.ts';
 import { DataColumn, type ColumnDefinition } from './columns.ts';
 import type { DataMap } from './datamap.ts';
 import { schemaFromJson, schemaToJson, type SchemaListJson } from './json.ts';
+import { setGroupTemplate, setRowTemplate, wireList } from './ui/template.ts';
 
 export interface SchemaDefinition {
   id?: string;
@@ -43,17 +44,26 @@ export class DataSchema {
 
   // ---- Elements ----
 
+  /** Takes the element out of the screen; what held it becomes the list. Group templates and columns come after it. */
   setTemplate(template: RemElem | null): void {
-    this.template = template;
+    setRowTemplate(this, template);
   }
   setHeaderTemplate(template: RemElem | null): void {
-    this.header = template;
+    setGroupTemplate(this, 'header', template);
   }
   setFooterTemplate(template: RemElem | null): void {
-    this.footer = template;
+    setGroupTemplate(this, 'footer', template);
   }
   setListBox(listBox: RemElem | null): void {
-    this.listBox = listBox;
+    wireList(this, listBox);
+  }
+  /** Shows in the elements that another schema was shown in. */
+  takeElements(other: DataSchema): void {
+    const { template, header, footer, listBox, templateSiblingID } = other;
+    Object.assign(this, { template, header, footer, listBox, templateSiblingID });
+    for (const [name, { elements }] of Object.entries(other.columns)) {
+      if (elements.length && this.columns[name]) this.columns[name].elements = [...elements];
+    }
   }
 
   // ---- Columns ----

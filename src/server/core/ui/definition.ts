@@ -42,6 +42,19 @@ export interface Helpers {
   Timer: { takes: { interval: number; enabled: boolean }; becomes: Timer };
 }
 
+/** By class name, what becomes of a helper whose type depends on its definition. */
+export interface DerivedHelpers<D> {}
+
+/**
+ * What is wrong with a tree although each of its definitions is right by itself: helpers name elements, and folders that
+ * have such helpers check them here. `D` are the tree's definitions on all levels.
+ */
+export interface TreeFaults<D> {}
+
+export type Sound<D> = [TreeFaults<D>[keyof TreeFaults<D>]] extends [never]
+  ? unknown
+  : { readonly fault: TreeFaults<D>[keyof TreeFaults<D>] };
+
 export type HelperDefinition = {
   [K in keyof Helpers]: { readonly class: K } & Structure & {
       readonly [P in keyof Helpers[K]['takes']]?: Helpers[K]['takes'][P];
@@ -73,7 +86,9 @@ export interface PlainDefinition {
 
 /** The element that a definition makes: what every element can do, its widget's properties, its named children. */
 export type ElementOf<D> = D extends { class: infer K extends keyof Helpers }
-  ? Helpers[K]['becomes']
+  ? K extends keyof DerivedHelpers<D>
+    ? DerivedHelpers<D>[K]
+    : Helpers[K]['becomes']
   : RemElem &
       (D extends { class: infer K extends keyof Widgets } ? Widgets[K] : Common) &
       (D extends { class: infer K extends keyof WidgetOperations } ? WidgetOperations[K] : unknown) &

@@ -41,7 +41,8 @@ export interface Child {
 /** The data map to which an element is bound, as far as elements use it. */
 export interface BoundMap {
   initElement(elementId: string): void;
-  chgData(op: { name: string; data?: Record<string, unknown>; id?: string }): void;
+  /** The element may name only what it shows. */
+  chgData(op: { name: string; data?: Record<string, unknown>; id?: string }, element: RemElem): void;
 }
 
 export interface BoundRow {
@@ -185,7 +186,7 @@ export class RemElem {
   }
   /** A widget that shows rows reports that its user changed one. */
   chgData(op: { name: string; data?: Record<string, unknown>; id?: string }): void {
-    this.dataMap?.chgData(op);
+    this.dataMap?.chgData(op, this);
   }
   /** The answer to a call with a callback. */
   cb({ res, cbId }: { res?: unknown; cbId: string }): void {

@@ -1,5 +1,11 @@
+import { bagOf } from '../../core/ui/element/bag.ts';
 import type { RemElem } from '../../core/ui/rem-elem.ts';
+import type { DataColumn } from '../columns.ts';
+import type { DataMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
+import type { DataGroup } from './groups.ts';
+
+/** Which properties of which elements show a column: in a form those of the current row, in a list those of each row. */
 
 /** An element property, or an entry of its style, that shows a column. */
 export interface ColumnBinding {
@@ -27,14 +33,15 @@ export interface ElementTarget {
 /** Copies by the id of what they were copied from. */
 export type CloneMap = Record<string, unknown>;
 
-/** A row's element while no row has it. */
+/** A copy of the row template. It goes from row to row. */
 export interface RowElementEntry {
   element: RemElem;
   map: CloneMap;
   /** Not inserted into the list yet. */
   append?: boolean;
-  row?: DataRow;
-  group?: unknown;
+  /** The row that shows it, or showed it last, and that row's group. */
+  row?: DataRow | undefined;
+  group?: DataGroup | undefined;
 }
 
 /** A widget that shows all rows at once. */
@@ -44,3 +51,76 @@ export interface OutputElement {
   /** The names of the columns that it gets; the empty name stands for a blank one. */
   dcarray: string[];
 }
+
+export type GroupPart = 'header' | 'footer';
+
+const defaults: Readonly<Record<string, string | undefined>> = {
+  Input: 'value',
+  Meter: 'value',
+  Autocomplete: 'value',
+  Image: 'src',
+  Iframe: 'src',
+};
+
+function defaultProperty(element: RemElem): string {
+  if (element.class === 'Input' && bagOf(element)['type'] === 'checkbox') return 'checked';
+  return defaults[element.class] ?? 'innerText';
+}
+
+export const isWithin = (element: RemElem, outer: RemElem | null | undefined): boolean =>
+  Boolean(outer) && (element === outer || element.isChildOf(outer));
+
+export function bind(column: DataColumn, element: RemElem, property = defaultProperty(element)): void {
+  const schema = column.parent;
+  const style = property.startsWith('style.');
+  column.elements.push({
+    element,
+    prop: style ? property.slice('style.'.length) : property,
+    style,
+    template: isWithin(element, schema.template),
+    templateParent: isWithin(element, schema.parent?.parentDatamap?.template),
+    groupHeader: isWithin(element, schema.header),
+    groupFooter: isWithin(element, schema.footer),
+  });
+}
+
+const targetOf = ({ prop, style, element: origElem }: ColumnBinding, element: RemElem): ElementTarget => ({
+  element,
+  prop,
+  ...(style ? { style } : {}),
+  origElem,
+});
+
+/** Without a row, the elements that show the current one. */
+export function targetsOfRow(column: DataColumn, row: DataRow | null): ElementTarget[] {
+  const map = column.parent.parent;
+  if (!map || !column.elements.length) return [];
+  const isCurrent = (map.row ?? null) === row;
+  const parentMap = map.parentDatamap;
+  const parentRow = parentMap ? (map.parent as DataRow | null) : null;
+  const isInView = !parentMap || parentMap.row === parentRow;
+  const targets: ElementTarget[] = [];
+  for (const binding of column.elements) {
+    const { template, templateParent, groupHeader, groupFooter, element } = binding;
+    let shown: RemElem | undefined;
+    if (template) shown = row?.map?.[element.id] as RemElem | undefined;
+    else if (!isCurrent || groupHeader || groupFooter) continue;
+    else if (templateParent && parentRow) shown = parentRow.map?.[element.id] as RemElem | undefined;
+    else if (isInView) shown = element;
+    if (shown) targets.push(targetOf(binding, shown));
+  }
+  return targets;
+}
+
+/** A footer that stands inside the header belongs to the footer alone. */
+export function targetsOfGroup(column: DataColumn, group: DataGroup, part: GroupPart): ElementTarget[] {
+  return column.elements.flatMap((binding) => {
+    const { template, groupHeader, groupFooter, element } = binding;
+    const isOfPart = part === 'footer' ? groupFooter : groupHeader && !groupFooter;
+    const copy = !template && isOfPart ? (group.map[element.id] as RemElem | undefined) : undefined;
+    return copy ? [targetOf(binding, copy)] : [];
+  });
+}
+
+/** The map's rows as the code of this folder walks them; pages that are not loaded leave gaps. */
+export type AnyMap = DataMap<any>;

@@ -63,8 +63,9 @@ export function connect(view: View, { designs }: ViewClass): Child[] {
     const pid = raw['pid'] as string;
     if (name && named.get(name) === pid) nameChild(view, name, child);
     const events = handlers.get(pid);
-    for (const event in events) raw[event] = handler(view, events[event]!);
-    if (isDataMap(raw)) dataMaps.push(child);
+    const isMap = isDataMap(raw);
+    for (const event in events) raw[event] = (isMap ? hook : handler)(view, events[event]!);
+    if (isMap) dataMaps.push(child);
     elements?.forEach(visit);
   };
   view.elements.forEach(visit);
@@ -74,8 +75,18 @@ export function connect(view: View, { designs }: ViewClass): Child[] {
 /** Calls the view's method with the event and the element: a row's copy of the element shares its handler. */
 function handler(view: View, method: string): (content: unknown) => unknown {
   return function (this: unknown, content: unknown): unknown {
-    const operation = bagOf(view)[method];
-    if (typeof operation !== 'function') throw new Error(`${view.className} has no method ${method}`);
-    return operation.call(view, content, this) as unknown;
+    return methodOf(view, method).call(view, content, this) as unknown;
   };
+}
+
+/** Calls the view's method with what the hook of a data map gets: the row and its element, the two positions. */
+const hook =
+  (view: View, method: string) =>
+  (...args: unknown[]): unknown =>
+    methodOf(view, method).apply(view, args) as unknown;
+
+function methodOf(view: View, name: string): Function {
+  const operation = bagOf(view)[name];
+  if (typeof operation !== 'function') throw new Error(`${view.className} has no method ${name}`);
+  return operation;
 }

@@ -1,0 +1,169 @@
+import { invoke } from '../../../shared/waiting-methods.ts';
+import { raiseLater } from '../../core/process/turns.ts';
+import { rawOf } from '../../core/ui/observe/interception.ts';
+import { RemElem, type Child } from '../../core/ui/rem-elem.ts';
+import { reportMore } from '../paging.ts';
+import type { DataRow } from '../row.ts';
+import type { AnyMap, CloneMap, RowElementEntry } from './bindings.ts';
+import { isModel } from './children.ts';
+import { dequeue, enqueue } from './queue.ts';
+import { writeRow } from './write.ts';
+
+/**
+ * The elements that show the rows of a list: copies of its template, one a row. They are made when their row is first
+ * written, and go on to other rows when the list changes.
+ */
+
+type Entry = RowElementEntry;
+
+export const entryOf = (row: DataRow | undefined): Entry | undefined =>
+  row?.hasElement() ? row.uiProps.entry : undefined;
+
+// ---- Writing ----
+
+/** Plans the writing of a row, if anything shows it. */
+export function planUpdate(row: DataRow, anew = false): void {
+  const map = row.datamap;
+  if (!map?.parentElement) return; // made by code
+  map.fireOnDataChange();
+  if (map.template ? !map.schema!.listBox || isModel(map) : !map._groupBy && map.row !== row) return;
+  if (row.ueTimer && !anew) return;
+  const { position } = row;
+  if (position < 0) return; // on its way in or out
+  dequeue(map, row);
+  if (!row.hasElement()) {
+    if (map.useWindow) return; // the client asks for the rows that it wants
+    if (map.pageSize && position >= map.currentPageSize) return reportMore(map, true);
+  }
+  enqueue(map, row);
+}
+
+/** Writes a row, whose turn in the queue has come. A new element is inserted with all that it shows. */
+export function update(row: DataRow): void {
+  row.ueTimer = false;
+  const map = row.datamap;
+  if (!map || row.position < 0 || (map.useWindow && !row.hasElement())) return;
+  map.updateHeaderElements(row);
+  if (map.template ? !row.hasElement() : !row.subDataMaps) row.createElement();
+  writeRow(row);
+  try {
+    compose(map, row);
+  } catch (error) {
+    if (!map.useWindow) row.spliced = true; // the next update tries again, and inserts the element in its place
+    throw error;
+  }
+  if (entryOf(row)?.append) map.appendRowElement(row);
+  map.updateFooterElements(row);
+}
+
+/** Lets the app finish the row's element, and counts what still works on it. */
+function compose(map: AnyMap, row: DataRow): void {
+  const { uiProps } = row;
+  uiProps.rowComp = (uiProps.rowComp ?? 0) + 1;
+  let returned = false;
+  invoke(map, 'onRowComposition', [row, row.element ?? null], (_, error) => {
+    uiProps.rowComp!--;
+    if (!error) return;
+    if (!returned) throw error;
+    raiseLater(map.app!, error);
+  });
+  returned = true;
+}
+
+export function create(row: DataRow): void {
+  const map = row.datamap!;
+  if (map.template) {
+    const copies: CloneMap = {};
+    const element = map.template.clone(copies, map.view);
+    row.uiProps.entry = { element, map: copies, append: true, row };
+    element.setDataRow(row);
+  }
+  map.cloneChildsForRow(row);
+}
+
+// ---- From row to row ----
+
+/** Takes the element off a row, for another one. */
+export function detach(row: DataRow, keepVisible = false): Entry | undefined {
+  const entry = entryOf(row);
+  if (!entry) return undefined;
+  for (const map of row.subDataMaps ?? []) leaveList(map, true);
+  if (row.uiProps.rowComp) row.createFakeElement();
+  else row.uiProps.entry = undefined;
+  entry.element.setDataRow(undefined);
+  if (!keepVisible) entry.element.visible = false;
+  return Object.assign(entry, { row, group: row.group });
+}
+
+/**
+ * An app's hook still works on the row's element, and goes on with it after its wait. So that element stays with the row,
+ * where nobody sees it any more, and a copy takes its place in the list.
+ */
+export function leaveToHook(row: DataRow): void {
+  const entry = entryOf(row);
+  if (!entry) return;
+  const { element: held, map } = entry;
+  const copies: CloneMap = {};
+  entry.element = held.clone(copies, held.view);
+  entry.map = Object.fromEntries(
+    Object.entries(map).map(([id, copy]) => [id, copies[(copy as { id: string }).id]]),
+  );
+  if (!entry.append) held.parent.insertBefore(entry.element as unknown as Child, held.id);
+  takeOut({ element: held, map, ...(entry.append ? { append: true } : {}) });
+  (rawOf(held) as { id: string }).id = 'fake';
+  row.uiProps.entry = { element: held, map };
+}
+
+export function attach(row: DataRow, entry: Entry, rownum?: number): void {
+  const map = row.datamap!;
+  if (row.uiProps.entry !== entry) row.detachElement(true); // in a window rows change places under their elements
+  const { element, append } = entry;
+  row.uiProps.entry = Object.assign(entry, { row, group: undefined });
+  if (append && !map.useWindow) row.spliced = true;
+  element.setDataRow(row);
+  row.updateElement();
+  element.visible = true;
+  map.cloneChildsForRow(row);
+  const placed = element as RemElem & { rownum?: number };
+  if (rownum === undefined || placed.rownum === rownum) return;
+  placed.rownum = rownum;
+  // Where elements are compared with their last values, row numbers are left out.
+  if (!append && !RemElem.useProxy) {
+    map.app!.sendCommands([{ obj: element.id, id: 'setRownum', cnt: rownum }]);
+  }
+}
+
+/** The row shows no more. */
+export function remove(row: DataRow): void {
+  const entry = entryOf(row);
+  if (!entry) return;
+  takeOut(entry, true);
+  row.uiProps.entry = undefined;
+  for (const map of row.subDataMaps ?? []) leaveList(map, false);
+}
+
+export function takeOut({ element, append }: Entry, animated?: boolean): void {
+  if (append) element.close();
+  else (element.parent as RemElem).removeChild(element as unknown as Child, animated);
+}
+
+/**
+ * The list in which a row's own data map shows goes to another row, or away. The rows keep nothing of it; they get new
+ * elements in the next one.
+ */
+function leaveList(map: AnyMap, remains: boolean): void {
+  if (!map.template) return;
+  const entries = new Set([...map.uiCache, ...map.uiRecycleBin].filter((entry) => entry != null));
+  for (const row of map.uiRows as (DataRow | undefined)[]) {
+    if (!row) continue;
+    dequeue(map, row);
+    const entry = entryOf(row);
+    if (entry) entries.add(entry);
+    row.uiProps.entry = undefined;
+    for (const inner of row.subDataMaps ?? []) leaveList(inner, false);
+  }
+  if (remains) for (const entry of entries) takeOut(entry);
+  map.uiCache = [];
+  map.uiRecycleBin = [];
+  map.schema!.listBox = null;
+}

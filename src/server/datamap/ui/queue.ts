@@ -1,0 +1,36 @@
+import { later } from '../../core/process/turns.ts';
+import type { DataRow } from '../row.ts';
+import type { AnyMap } from './bindings.ts';
+
+/** The rows that wait for their elements to be written. A long list is written in slices, so that it holds nobody up. */
+
+const sliceMs = 5;
+
+export function enqueue(map: AnyMap, row: DataRow): void {
+  if (!map.rowsToUpdate.size) plan(map);
+  map.rowsToUpdate.add(row);
+  row.ueTimer = true;
+}
+
+export function dequeue(map: AnyMap, row: DataRow): void {
+  if (!row.ueTimer) return;
+  map.rowsToUpdate.delete(row);
+  row.ueTimer = false;
+}
+
+const plan = (map: AnyMap): void => later(map.app!, () => map.updateElementRows());
+
+export function runSlice(map: AnyMap): void {
+  const queue = map.rowsToUpdate as Set<DataRow>;
+  const end = performance.now() + sliceMs;
+  let left = queue.size; // those that join meanwhile get the next slice
+  try {
+    for (const row of queue) {
+      if (!left-- || performance.now() >= end) break;
+      queue.delete(row);
+      row.updateElementTimer();
+    }
+  } finally {
+    if (queue.size) plan(map);
+  }
+}

@@ -1,0 +1,72 @@
+import { kindOf } from '../../core/kind.ts';
+import { bagOf } from '../../core/ui/element/bag.ts';
+import { childrenOf } from '../../core/ui/element/tree.ts';
+import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
+import type { DataSchema } from '../schema.ts';
+import { isWithin } from './bindings.ts';
+
+/** The templates of a list are taken out of the screen and stay as models; what held the row template becomes the list. */
+
+export function setRowTemplate(schema: DataSchema, template: RemElem | null): void {
+  schema.template = template;
+  if (!template) return;
+  const { header } = schema;
+  schema.setListBox((isWithin(template, header) ? header! : template).parent as RemElem);
+}
+
+export function setGroupTemplate(
+  schema: DataSchema,
+  part: 'header' | 'footer',
+  template: RemElem | null,
+): void {
+  schema[part] = template;
+  if (!template) return;
+  if (part === 'header' && schema.template && isWithin(schema.template, template)) {
+    schema.setListBox(template.parent as RemElem);
+  }
+  takeOut(schema, template);
+}
+
+/** Lets a list ask for its rows. */
+export function wireList(schema: DataSchema, listBox: RemElem | null): void {
+  schema.listBox = listBox;
+  const { parent: map, template } = schema;
+  if (!listBox || !map) return;
+  const list = bagOf(listBox);
+  if (kindOf(listBox) === 'element') list['dataMap'] = map; // rows may also stand in a screen as such
+  if (map.useWindow) {
+    list['rowCount'] = map.uiRows.length;
+    list['onMissingRecord'] = ({ start, end }: { start: number; end: number }) =>
+      map.onMissingRecord(start, end);
+    list['onNavigate'] = navigation;
+    return;
+  }
+  if (template) takeOut(schema, template);
+  list['onNextPage'] = (event: unknown) => map.nextPage(event);
+}
+
+/** What a key or a click in a list or a chart says about the current row. */
+export interface Navigation {
+  cmd: string;
+  columns?: number;
+  rows?: number;
+  pos?: number;
+}
+
+/** The handler of everything that shows rows: lists, charts, pickers. */
+export function navigation(this: RemElem, { cmd, columns, rows, pos }: Navigation): void {
+  const map = this.dataMap as DataSchema['parent'] | undefined;
+  map?.onNavigate(cmd, columns, rows, pos);
+}
+
+/** Notes what stands behind a template, where the rows have to come before it. */
+function takeOut(schema: DataSchema, template: RemElem): void {
+  const siblings = childrenOf(template.parent);
+  const place = siblings.indexOf(template as unknown as Child);
+  if (place < 0) return;
+  const behind = siblings[place + 1]?.id;
+  if (template === schema.template || schema.templateSiblingID === template.id) {
+    schema.templateSiblingID = behind;
+  }
+  template.parent.removeChild(template as unknown as Child);
+}

@@ -9,6 +9,7 @@ import '../server/core/ui/view.ts';
 import { SQLite } from '../server/database/drivers/sqlite/sqlite.ts';
 import { webStore } from '../server/database/drivers/sqlite/web-store.ts';
 import '../server/datamap/register.ts';
+import '../server/device/register.ts';
 import '../server/documents/register.ts';
 import '../server/diagnostics/register.ts';
 import '../server/fs/fs.ts';

@@ -3,6 +3,7 @@ import { startServerApp } from '../server/core/process/start.ts';
 import '../server/database/drivers/postgres/postgres.ts';
 import '../server/database/drivers/postgres/schema.ts';
 import '../server/datamap/register.ts';
+import '../server/device/register.ts';
 import '../server/documents/register.ts';
 import '../server/diagnostics/register.ts';
 import { keepFilesOnDisk } from '../server/fs/node/process.ts';

@@ -5,6 +5,7 @@ import { setHost } from '../../src/server/core/host.ts';
 import { handleMessage, startServerApp } from '../../src/server/core/process/start.ts';
 import { state } from '../../src/server/core/process/state.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
+import '../../src/server/device/register.ts';
 
 let count = 0;
 

@@ -3,7 +3,6 @@ import type { DeviceProperties } from '../../shared/wire/device-properties.ts';
 import type { ConnectorReply, SyncEnvelope } from '../../shared/wire/parent-message.ts';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import type { Logger } from './process/state.ts';
-import { PlainDevice } from './session/plain-device.ts';
 import type { Session } from './session/session.ts';
 
 /**
@@ -102,6 +101,9 @@ export interface DeviceObject {
   [property: string]: unknown;
 }
 
+/** The phone's plugins as a session's device object offers them; their own folder declares them. */
+export interface DevicePlugins {}
+
 interface SessionServices {
   device: DeviceObject;
   pageRenderer: object;
@@ -116,7 +118,15 @@ interface SessionServices {
 type Makers = { [S in keyof SessionServices]: (session: Session) => SessionServices[S] };
 
 const makers: Makers = {
-  device: (session) => new PlainDevice(session),
+  device: () => ({
+    lscookiesNotYetAsked: false,
+    isMobile: false,
+    isInShell: false,
+    isInsideShell: false,
+    setProp() {},
+    sendViewport() {},
+    setViewport() {},
+  }),
   pageRenderer: () => ({}),
   trace: () => ({
     enabled: false,

@@ -36,6 +36,9 @@ test.each<[Target, string, string | undefined, Circumstances?]>([
   [device, 'onChange', runs],
   [device, 'setProp', runs],
   [device, 'getPicture', never],
+  [device, 'onUpload', runs],
+  [device, 'onUpload', never, strangers],
+  [device, 'onPreUpload', never, strangers],
 
   [view, 'close', runs],
   [view, 'chgProp pid', never],

@@ -72,6 +72,8 @@ function isAdmitted({ kind }: Target, id: string, { testAuto, strangers }: Circu
       if (strangers && neverFromStrangers.has(id)) return false;
       return id.startsWith('on') || sessionEvents.has(id) || (testAuto && recorderEvents.has(id));
     case 'device':
+      // A server gets pictures as uploads. An event could name any of its files as the sender's own.
+      if (strangers && (id === 'onUpload' || id === 'onPreUpload')) return false;
       return id.startsWith('on') || id.endsWith('CB') || id === 'setProp' || id === 'startGuests';
     case 'view':
       return id === 'close';

@@ -72,7 +72,7 @@ export function popupBoxReturn(session: Session, answer: PopupAnswer): PopupAnsw
 }
 
 /** A text as it is, a record as JSON. */
-function textOf(value: unknown): string {
+export function textOf(value: unknown): string {
   if (typeof value !== 'object' || value === null) return String(value ?? '');
   try {
     return JSON.stringify(value);

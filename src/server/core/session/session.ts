@@ -13,7 +13,15 @@ import { serverSessionCB } from '../process/server-sessions.ts';
 import { state } from '../process/state.ts';
 import { checkCommand, processRequest } from '../requests/events.ts';
 import { makeService } from '../services.ts';
-import type { Analytics, DeviceObject, Feedback, FileSystem, SyncChannel, Trace } from '../services.ts';
+import type {
+  Analytics,
+  DeviceObject,
+  DevicePlugins,
+  Feedback,
+  FileSystem,
+  SyncChannel,
+  Trace,
+} from '../services.ts';
 import { loadResourceFile } from '../text/resources.ts';
 import { HeaderList } from '../ui/header-list.ts';
 import { ACS } from '../ui/rules/acs.ts';
@@ -64,7 +72,7 @@ export class Session implements CommandQueue {
   declare readonly popupBoxCallback: Record<string, Resumer<any>>;
   declare readonly popupBoxContent: string[];
   declare readonly webApiEndpoints: Record<string, object>;
-  declare readonly device: DeviceObject;
+  declare readonly device: DeviceObject & DevicePlugins;
   declare readonly pageRenderer?: object;
   declare readonly dttobj: Trace;
   declare readonly sync: SyncChannel;
@@ -125,7 +133,7 @@ export class Session implements CommandQueue {
     self.cid = self.CIDR = self.CIDE = null;
     self.counter = 0;
     self.cookies = {};
-    self.device = makeService('device', this);
+    self.device = makeService('device', this) as Session['device'];
     if (!isOffline()) self.pageRenderer = makeService('pageRenderer', this);
     self.dttobj = makeService('trace', this);
     self.sync = makeService('sync', this);

@@ -1,9 +1,11 @@
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { kindOf } from '../kind.ts';
 import { strangersConnect } from '../process/state.ts';
+import { roleOf } from '../session/guests.ts';
 import type { Addressable, Session } from '../session/session.ts';
 import type { RemElem } from '../ui/rem-elem.ts';
 import { access, isGesture, type Target } from './access.ts';
+import { isBeyondGuests } from './guest-access.ts';
 
 /** Runs what the clients report, one event after another. */
 
@@ -19,10 +21,12 @@ export function processRequest(session: Session, events: UiEvent[]): void {
 /** Whether an event may run on an object of the session; a refusal leaves a warning in the trace. */
 export function checkCommand(session: Session, target: Addressable, event: UiEvent): boolean {
   const { testAuto } = session;
-  const verdict = access(describe(target), event, {
-    testAuto: Boolean(testAuto),
-    strangers: strangersConnect(),
-  });
+  const described = describe(target);
+  const role = roleOf(session);
+  const verdict =
+    role !== undefined && isBeyondGuests(role, described.kind, event)
+      ? { refused: `${described.name ?? 'App'}: ${event.id} skipped because it comes from a guest` }
+      : access(described, event, { testAuto: Boolean(testAuto), strangers: strangersConnect() });
   if (verdict === 'run') return true;
   if (event.warn !== false) {
     const pid = target['pid'] as string | undefined;
@@ -34,8 +38,8 @@ export function checkCommand(session: Session, target: Addressable, event: UiEve
 function describe(target: Addressable): Target {
   const kind = kindOf(target);
   if (kind !== 'element') return { kind, name: kind === 'session' ? undefined : (target['name'] as string) };
-  const element = target as RemElem & { disabled?: boolean; readOnly?: boolean };
-  const { name, disabled, readOnly } = element;
+  const element = target as RemElem & { disabled?: boolean; readOnly?: boolean; readonly?: boolean };
+  const { name, disabled, readOnly = element.readonly } = element; // the autocomplete writes it small
   return {
     kind,
     name,

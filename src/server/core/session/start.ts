@@ -6,6 +6,7 @@ import { updateDbSchema } from '../process/install.ts';
 import { log } from '../process/log.ts';
 import { state } from '../process/state.ts';
 import { later } from '../process/turns.ts';
+import { setRole } from './guests.ts';
 import type { ClientSettings, Session } from './session.ts';
 
 export interface ViewportChange {
@@ -44,6 +45,7 @@ function welcomeGuest(session: Session): void {
     webRTCsettings: session.webRTCsettings,
   };
   session.onConnectingClient(settings);
+  setRole(session, settings.clientRole);
   session.setClientProperties(settings, 'guest');
   if (session.multiClient) {
     session.multiClient++;

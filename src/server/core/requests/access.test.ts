@@ -57,6 +57,7 @@ test.each<[Target, string, string | undefined, Circumstances?]>([
   [disabled, 'onFocus', runs],
   [readOnly, 'onClick', runs],
   [readOnly, 'onInput', notNow],
+  [readOnly, 'chgData', notNow],
   [readOnly, 'chgProp value', notNow],
   [readOnly, 'chgProp readOnly', notNow],
   [readOnly, 'chgProp scrollTop', runs],

@@ -90,7 +90,7 @@ function isBlocked({ visible, disabled, readOnly }: Target, { id, content }: UiE
   if (!visible && (isChange || (id.startsWith('on') && id !== 'onEndAnimation'))) return true;
   if (disabled && (id === 'onClick' || id === 'onDblclick')) return true;
   if (!disabled && !readOnly) return false;
-  if (id === 'onChange' || id === 'onInput') return true;
+  if (id === 'onChange' || id === 'onInput' || id === 'chgData') return true;
   return id === 'chgProp' && frozenProperties.has((content as PropertyChange | undefined)?.name ?? '');
 }
 

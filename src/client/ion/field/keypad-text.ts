@@ -25,7 +25,7 @@ function type(text: string, key: string, { step: size }: Limits): string {
     case '±':
       return text.startsWith('-') ? text.slice(1) : `-${text}`;
     default:
-      return text + key;
+      return key === '.' && text.includes(key) ? text : text + key;
   }
 }
 

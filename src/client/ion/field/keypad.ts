@@ -47,7 +47,9 @@ export function openKeypad(field: IonInput): void {
       if (!overlay.isOpen()) return;
       field.showTyped(input.value.replace(/\.$/, '')); // or the page would drop the whole number
       input.type = type;
+      input.readOnly = false; // pages check no field that is locked
       field.onFieldChange();
+      field.lockKeyboard();
       field.outerObj.classList.remove('numpad-focused');
       giveRoom?.();
       overlay.close(immediate, () => field.forgetKeypad());

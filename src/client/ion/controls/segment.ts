@@ -5,7 +5,7 @@ import type {
 import { actAsButton } from '../../ui/reach.ts';
 import { Container } from '../../base/container/container.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
-import { publish } from '../../runtime/namespace.ts';
+import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later } from '../../ui/owned.ts';
@@ -112,7 +112,8 @@ export class IonSegmentButton extends Element {
   }
 
   myClick(): void {
-    if (this.value !== undefined) (this.parent as Element).updateElement({ value: this.value });
+    if (this.value === undefined || Client.clientRole === 'ro') return;
+    (this.parent as Element).updateElement({ value: this.value });
   }
 }
 publish({ IonSegment, IonSegmentButton });

@@ -145,4 +145,22 @@ describeInChromium('lists under a finger', () => {
     expect(await told()).toEqual([]);
     expect(await contentTop()).toBe(0);
   });
+
+  test('the end of a content asks for the next page of its list', async () => {
+    const announce = (): Promise<void> =>
+      page.evaluate(() => server.send({ obj: 'list', id: 'updateElement', cnt: { moreRows: 1 } }));
+    const scroll = (top: number): Promise<unknown> =>
+      page.evaluate((to) => (document.querySelector('scroll-content')!.scrollTop = to), top);
+    await announce();
+    await page.waitForTimeout(100);
+    await scroll(10);
+    await page.waitForTimeout(100);
+    expect(await told()).toEqual([]);
+    await scroll(400);
+    const change = { name: 'scrollTop', value: 400, clid: '123456' };
+    await expect.poll(told).toEqual([
+      ['list', 'chgProp', change],
+      ['list', 'onNextPage', { pos: 400 }],
+    ]);
+  });
 });

@@ -17,9 +17,9 @@ export function offerCommands(row: Element, groups: IonSwipe[]): void {
   const label = children.find((child) => isWidget(child, 'IonLabel'))?.domObj.innerText ?? '';
   const offered = groups.flatMap((group) => group.options.map((command) => ({ group, command })));
   const buttons = offered.map(({ command: { icon, text, style } }, place) => {
-    const words = isDeclaration(style) ? '' : (style as string);
-    const destructive = words.includes('danger');
-    return { id: place + 1, text, destructive, cssClass: words, ...(icon && { icon }) };
+    const destructive = typeof style === 'string' && style.includes('danger');
+    const cssClass = isDeclaration(style) ? '' : (style as string);
+    return { id: place + 1, text, destructive, cssClass, ...(icon && { icon }) };
   });
   hapticFeedback({ type: '>m' });
   createActionSheet({ title: encodeMarkup(label), buttons }, (button) => {

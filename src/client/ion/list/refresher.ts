@@ -60,10 +60,10 @@ export class Refresher {
     }
     this.pull = pull;
     if (ends) this.pointerEnd();
-    if (!follows) return;
+    if (follows === undefined) return;
     this.show(pull.state);
     this.moveTo(follows, 'none');
-    if (event.cancelable) event.preventDefault();
+    if (follows && event.cancelable) event.preventDefault();
   }
 
   pointerEnd(): void {

@@ -86,7 +86,7 @@ export async function measureDocuments(): Promise<Figure[]> {
     };
     const best = { bare: Infinity, save: Infinity };
     // In turns, and the best of each: others use the machine too.
-    for (round = 0; round < 40; round++) {
+    for (round = 0; round < 120; round++) {
       best.bare = Math.min(best.bare, await timed(bare));
       for (const child of children) child.Nome = `saved ${round}`;
       best.save = Math.min(best.save, await timed(save));

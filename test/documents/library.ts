@@ -54,14 +54,15 @@ export const schema = schemaOf('DBLibrary', [Autori, Libri, Copie, Lettori]);
 const documentOf = documentsOf('DBLibrary');
 
 /** What documents do in their hooks, for the test at hand. */
-export const rules: { onSave?: ((doc: Autore | Libro, step: SaveStep) => Waiting<void>) | undefined } = {};
+export const rules: { onSave?: ((doc: Autore | Libro, step: SaveStep) => Waiting<void> | void) | undefined } =
+  {};
 
 export class Autore extends documentOf(Autori, {
   children: { Libri: () => Libro },
   derived: { NomeGrande: text },
 }) {
-  override *onSave(step: SaveStep): Waiting<void> {
-    if (rules.onSave) yield* rules.onSave(this, step);
+  override onSave(step: SaveStep): Waiting<void> | void {
+    return rules.onSave?.(this, step);
   }
   override afterLoad(): void {
     this.NomeGrande = this.Nome.toUpperCase();
@@ -77,8 +78,8 @@ export class Libro extends documentOf(Libri, {
   derived: { Autore: from(Autori, 'Nome') },
   optimisticLocking: true,
 }) {
-  override *onSave(step: SaveStep): Waiting<void> {
-    if (rules.onSave) yield* rules.onSave(this, step);
+  override onSave(step: SaveStep): Waiting<void> | void {
+    return rules.onSave?.(this, step);
   }
 }
 publish('Library.Libro', Libro);

@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { Autore, Copia, librarySession, Libro } from '../../../test/documents/library.ts';
 import { turns } from '../../../test/setup/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
-import type { Waiting } from '../../shared/coroutine.ts';
 import { publish } from '../core/namespace.ts';
 import { integer, instant, id, key, required, table, text } from '../database/schema/declare.ts';
 import { Collection } from './collection.ts';
@@ -38,7 +37,7 @@ class Evento extends documentsOf('DBEvents')(Eventi, { derived: { Nota: text } }
     this.calls.push(name);
     options.cancel = name === this.refuse;
   }
-  override *onChange(): Waiting<void> {
+  override onChange(): void {
     this.calls.push('onChange');
   }
 }

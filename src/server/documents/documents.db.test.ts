@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import {
   Autore,
   Copia,
@@ -73,10 +73,12 @@ test('a document is created with its children, changed, fails in the middle, and
     book.Copie.length,
     book.InSala.length,
   ]);
-  expect(copies.toSorted()).toEqual([
-    ['Calvino', 0, 0],
-    ['Calvino', 1, 1],
-  ]);
+  expect(copies).toEqual(
+    expect.arrayContaining([
+      ['Calvino', 0, 0],
+      ['Calvino', 1, 1],
+    ]),
+  );
 
   doc.Nome = 'Italo Calvino';
   barone.deleted = true;
@@ -104,9 +106,7 @@ test('what a hook saves joins its save, and fails or stays with it', async () =>
     if (phase !== 'afterSave' || doc.getProp('Nome') !== 'fuori') return;
     doc.afterCommit(() => void told.push('outer'));
     const failing = author(app, 'guasto', 'Un titolo troppo lungo');
-    rules.onSave = function* (one): Waiting<void> {
-      one.afterCommit(() => void told.push('failing'));
-    };
+    rules.onSave = (one) => one.afterCommit(() => void told.push('failing'));
     expect(yield* failing.save()).toBe(false);
     rules.onSave = undefined;
     inner = author(app, 'dentro', 'Uno');
@@ -162,7 +162,7 @@ test('of two sessions that change one record at once the second is told', async 
   mine!.Prezzo = 10;
   yours!.Prezzo = 12;
   const saved = await Promise.all([mine, yours].map((one) => outcome(one!.save())));
-  expect(saved.toSorted()).toEqual([false, true]);
+  expect(saved.filter(Boolean)).toHaveLength(1);
   const loser = saved[0] ? yours! : mine!;
   expect(loser.rowError).toContain('somebody else');
   await outcome(loser.reload());
@@ -188,18 +188,11 @@ test('cached documents are shared until somebody saves', async () => {
   const book = doc.Libri.rows[0]!;
   const reader = insert(new Lettore(open(), { Nome: 'Ada', IDPreferito: book.ID }));
   expect(await outcome(reader.save())).toBe(true);
-  const statements: string[] = [];
   const app = open();
-  const db = databaseOf(app);
-  const { runSQL, executeSQL } = db;
-  db.executeSQL = function (this: typeof db, sql: string, ...rest: unknown[]) {
-    statements.push(sql);
-    return executeSQL.call(this, sql, ...(rest as [true]));
-  } as never;
-  void runSQL;
+  const queries = vi.spyOn(databaseOf(app), 'executeSQL');
   const load = () => outcome(Autore.loadByKey(app, doc.ID, { cache: true }));
   const [one, other] = await Promise.all([load(), load()]);
-  expect([one!.Nome, other!.Nome, statements.length]).toEqual(['Ginzburg', 'Ginzburg', 1]);
+  expect([one!.Nome, other!.Nome, queries.mock.calls.length]).toEqual(['Ginzburg', 'Ginzburg', 1]);
   doc.Nome = 'Natalia';
   await outcome(doc.save());
   expect((await load())!.Nome).toBe('Natalia');

@@ -90,7 +90,7 @@ test('a document comes back as it left, and types are checked', () => {
 
 test('unknown keys replace nothing that a document has', () => {
   const doc = Autore.fromJSON(app, '{"save":1,"__proto__":{"a":1},"@s.x":2,"Nome":"a","@s.inserted":true}');
-  expect(doc.save).toBe(Autore.prototype.save);
+  expect(Object.hasOwn(doc, 'save')).toBe(false);
   expect([doc.Nome, doc.Vivo, doc.getProp('a')]).toEqual(['a', true, undefined]);
   expect(Object.keys(doc.intProps.extraAttributes!)).toEqual(['save', '__proto__', '@s.x']);
 });

@@ -83,9 +83,13 @@ export function updateRelatedProperties(doc: Document, changed: DocumentProperty
     const turn = (counts.get(relation.name) ?? 0) + 1;
     counts.set(relation.name, turn);
     const isLatest = (): boolean => counts.get(relation.name) === turn;
-    run(refresh(doc, doc, relation, direct, chained, isLatest), (_, error) => {
-      if (error) doc.app?.dttobj.addException('', error); // nobody waits for it
-    });
+    const start = (): void =>
+      run(refresh(doc, doc, relation, direct, chained, isLatest), (_, error) => {
+        if (error) doc.app?.dttobj.addException('', error); // nobody waits for it
+      });
+    const store = doc.dataStore;
+    if (store?.isInTransaction()) store.endTransactionCallback.push(start); // a save has other worries
+    else start();
   }
 }
 

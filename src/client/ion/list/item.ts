@@ -131,9 +131,7 @@ export class IonItem extends Container {
   /** Puts a wrapper around the row, which may be in the page already. */
   private makeSliding(): Sliding {
     const { domObj } = this;
-    const sliding = new Sliding(this, () => {
-      this.offerCommands(sliding.groups().filter((group) => group.longPress && group.visible !== false));
-    });
+    const sliding = new Sliding(this, (groups) => this.offerCommands(groups));
     const { wrapper } = sliding;
     if (domObj.parentNode) domObj.replaceWith(wrapper);
     wrapper.append(domObj);

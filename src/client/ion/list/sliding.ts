@@ -39,7 +39,7 @@ export class Sliding {
   /** Holds the row's node and the commands. */
   readonly wrapper: HTMLElement;
   private readonly row: Element;
-  private readonly onLongPress: () => void;
+  private readonly onLongPress: (groups: IonSwipe[]) => void;
   private start: Sample | undefined;
   private slide: Slide | undefined;
   private open: OpenSide | undefined;
@@ -48,7 +48,7 @@ export class Sliding {
   private hasOffered = false;
   private stopReset: (() => void) | undefined;
 
-  constructor(row: Element, onLongPress: () => void) {
+  constructor(row: Element, onLongPress: (groups: IonSwipe[]) => void) {
     this.row = row;
     this.onLongPress = onLongPress;
     this.wrapper = make('ion-item-sliding', 'item-wrapper');
@@ -68,12 +68,12 @@ export class Sliding {
     if ((event as MouseEvent).button > 0) return;
     this.hasOffered = false;
     this.start = sampleOf(event);
-    const offers = this.groups().some((group) => group.longPress && group.visible !== false);
-    if (!offers || this.stopLongPress) return;
+    const offered = this.groups().filter((group) => group.isOffered());
+    if (!offered.length || this.stopLongPress) return;
     this.stopLongPress = later(this.row, longPress, () => {
       this.forget();
       this.hasOffered = true;
-      this.onLongPress();
+      this.onLongPress(offered);
     });
   }
 
@@ -111,7 +111,7 @@ export class Sliding {
   }
 
   pointerEnd(event: Event): void {
-    if (this.hasOffered) event.preventDefault(); // or the release would press it
+    if (this.hasOffered && event.type === 'touchend') event.preventDefault(); // or the release would press it
     const { start, slide } = this;
     this.forget();
     if (!start || !slide) return;

@@ -79,6 +79,10 @@ export class IonSwipe extends Element {
   isAt(side: SwipeSide): boolean {
     return this.visible !== false && this.side === side && this.options.length > 0;
   }
+  /** A long press on the row offers the commands. */
+  isOffered(): boolean {
+    return this.longPress && this.visible !== false && this.options.length > 0;
+  }
   hasDefault(): boolean {
     return this.options.some(
       ({ style }) => !isDeclaration(style) && classesOf(style as string).includes(defaultClass),

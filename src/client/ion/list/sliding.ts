@@ -55,7 +55,7 @@ export class Sliding {
     registerPointerEvents(this.wrapper, undefined, this, false, 'pm pe');
   }
 
-  groups(): IonSwipe[] {
+  private groups(): IonSwipe[] {
     return (this.row.elements ?? []).filter((child) => child instanceof IonSwipe);
   }
   private groupsAt(side: SwipeSide): IonSwipe[] {

@@ -224,7 +224,8 @@ export class Autocomplete extends Element implements DropDownOwner {
       const start = text ? placeOf(text, option.n) : 0;
       return start < 0 ? [] : [{ option, start, length: text?.length ?? 0 }];
     });
-    const chosen = text === undefined ? entries.findIndex(({ option }) => option === value) : -1;
+    const chosen =
+      text === undefined ? entries.findIndex(({ option }) => value && sameValue(option.v, value.v)) : -1;
     this.combo ??= new DropDown(this);
     this.combo.open(entries, chosen < 0 && !acceptNewValues ? 0 : chosen);
     this.tellState();

@@ -1,5 +1,11 @@
 import type { Requirements } from '../wire/element-config.ts';
 
+/** What a screen with a video call needs loaded. */
+export const callRequirements: Requirements = {
+  'objects/base/webrtc': { type: 'jc', name: 'Webrtc' },
+  'objects/base/peer': { type: 'jc', name: 'Peer' },
+};
+
 /** What a screen with widgets of the mobile family needs loaded, in this order. */
 export const ionRequirements: Requirements = {
   'objects/ion/family': { type: 'cs', name: 'ion-family' },

@@ -28,7 +28,7 @@ const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
     keepValue(field, set);
   },
   cmdKey(field, key) {
-    field.cmdKey = key.toUpperCase();
+    field.cmdKey = String(key ?? '').toUpperCase();
   },
   style(field, style, set) {
     set['style'] = style;

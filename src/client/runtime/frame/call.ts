@@ -1,3 +1,4 @@
+import { callRequirements } from '../../../shared/widgets/requirements.ts';
 import { Client } from '../namespace.ts';
 import { settings as page } from '../settings.ts';
 import type { MainFrame } from './main-frame.ts';
@@ -35,17 +36,12 @@ export interface CallWidget {
 
 type CallClass = new (settings: StreamSettings) => CallWidget;
 
-const scripts = {
-  'objects/base/webrtc': { type: 'jc', name: 'Webrtc' },
-  'objects/base/peer': { type: 'jc', name: 'Peer' },
-} as const;
-
 /**
  * Tells this client its role, once for the life of the page, and lets it call. The owner hears it again when guests come after
  * the last one has left and taken the call with him.
  */
 export function setClientProperties(frame: MainFrame, { settings, client }: ClientProperties): void {
-  if (!frame.loadRequirements(scripts)) return;
+  if (!frame.loadRequirements(callRequirements)) return;
   if (Client.clientType && (Client.clientType !== client || frame.rtc)) return;
   Client.clientType = client;
   if (client === 'guest' && settings.clientRole) Client.clientRole = settings.clientRole;

@@ -18,16 +18,15 @@ import {
   setLabelColor,
   setLabelPosition,
 } from '../field/label.ts';
+import { besideStates } from '../field/states.ts';
 import { isWidget } from '../is-widget.ts';
-import { joined, kept } from '../kept.ts';
+import { kept } from '../kept.ts';
 import { make } from '../make.ts';
 import type { AlertValues } from '../popups/alert-inputs.ts';
 import { createAlert } from '../popups/alert.ts';
 import { registerClickListener } from '../press.ts';
 import { drawChip } from './chip.ts';
 import { chipsOf, chosenOf, entriesOf, textOf, without, type Option } from './select-value.ts';
-
-const states = ['select-nolabel', 'select-has-value', 'select-disabled', 'select-with-chips'];
 
 const shown = (name: 'placeHolder' | 'selectedText' | 'useChips') => ({
   [name](select: IonSelect, value: unknown) {
@@ -67,9 +66,6 @@ const properties: PropertyTable<IonSelect, Properties & { data: RowDataUpdate }>
     const isNew = !('pos' in update) && !select.selectedText;
     if ('columns' in update || isNew) select.setValue(select.value);
   },
-  className({ domObj }, names, set) {
-    set['className'] = joined(...states.filter((state) => domObj.classList.contains(state)), names);
-  },
   label(select, text) {
     if (!select.labelObj) select.domObj.classList.remove('select-nolabel');
     setLabel(select, text);
@@ -79,6 +75,7 @@ const properties: PropertyTable<IonSelect, Properties & { data: RowDataUpdate }>
     select.domObj.classList.toggle('select-nolabel', position === 'hidden');
   },
   color: setLabelColor,
+  className: besideStates('select-nolabel', 'select-has-value', 'select-disabled', 'select-with-chips'),
 };
 
 /** A choice between options that open in a box: one of them, or several. */

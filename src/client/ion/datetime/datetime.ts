@@ -1,6 +1,7 @@
 import moment, { type Moment } from 'moment-timezone';
 import type { IonDateTime as Properties } from '../../../shared/widgets/ion/fields.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import { isMasked } from '../../runtime/element/masking.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
@@ -16,8 +17,9 @@ import {
   setLabelPosition,
 } from '../field/label.ts';
 import type { Overlay } from '../field/overlay.ts';
+import { besideStates } from '../field/states.ts';
 import { isWidget } from '../is-widget.ts';
-import { joined, kept } from '../kept.ts';
+import { kept } from '../kept.ts';
 import { make } from '../make.ts';
 import { registerClickListener } from '../press.ts';
 import { openPicker } from './picker.ts';
@@ -29,9 +31,11 @@ function readDate(given: unknown): Moment | undefined {
   return date.isValid() ? date : undefined;
 }
 
-const states = ['datetime-disabled', 'datetime-has-value', 'datetime-nolabel'];
-
 const properties: PropertyTable<IonDateTime, Properties> = {
+  ds(field, ds, set) {
+    field.ds = ds; // before the value shows
+    set['ds'] = ds;
+  },
   displayFormat(field, format) {
     field.displayFormat = format;
     field.showValue();
@@ -60,9 +64,6 @@ const properties: PropertyTable<IonDateTime, Properties> = {
     rowClasses(field)?.toggle('item-datetime-disabled', Boolean(disabled));
     set['disabled'] = disabled;
   },
-  className({ domObj }, names, set) {
-    set['className'] = joined(...states.filter((state) => domObj.classList.contains(state)), names);
-  },
   label(field, text) {
     if (!field.labelObj) field.domObj.classList.remove('datetime-nolabel');
     setLabel(field, text);
@@ -75,6 +76,7 @@ const properties: PropertyTable<IonDateTime, Properties> = {
   clear({ clearObj }, shown) {
     clearObj.style.display = shown ? '' : 'none';
   },
+  className: besideStates('datetime-disabled', 'datetime-has-value', 'datetime-nolabel'),
 };
 
 /** A date, a time, or both. A press opens the wheels on which it is chosen. */
@@ -139,7 +141,8 @@ export class IonDateTime extends Element {
   showValue(): void {
     const { value, domObj, textObj, displayFormat, placeholder = '' } = this;
     const hasValue = value !== undefined;
-    textObj.textContent = value?.format(displayFormat) ?? placeholder;
+    const text = value?.format(displayFormat);
+    textObj.textContent = (isMasked(this, 'value') ? this.maskString(text ?? '') : text) ?? placeholder;
     textObj.classList.toggle('datetime-placeholder', !hasValue);
     domObj.classList.toggle('datetime-has-value', hasValue);
     rowClasses(this)?.toggle('input-has-value', hasValue);

@@ -2,6 +2,7 @@ import type { IonAutoComplete as Properties } from '../../../shared/widgets/ion/
 import type { RowDataUpdate } from '../../../shared/wire/row-data.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import { isMasked } from '../../runtime/element/masking.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
@@ -25,6 +26,10 @@ import {
 } from './label.ts';
 
 const properties: PropertyTable<IonAutoComplete, Properties & { data: RowDataUpdate }> = {
+  ds(field, ds, set) {
+    field.ds = ds; // before the value shows
+    set['ds'] = ds;
+  },
   className({ outerObj }, names) {
     outerObj.className = names;
   },
@@ -36,7 +41,9 @@ const properties: PropertyTable<IonAutoComplete, Properties & { data: RowDataUpd
   },
   ...kept('acceptNewValues', 'backdrop', 'autoAccept', 'openOnFocus'),
   list(field, list) {
-    field.options = { list: typeof list === 'string' ? (JSON.parse(list) as Option[]) : (list ?? []) };
+    field.options = {
+      list: typeof list === 'string' ? (JSON.parse(list || '[]') as Option[]) : (list ?? []),
+    };
     field.refreshLater();
   },
   data(field, update) {
@@ -151,7 +158,7 @@ export class IonAutoComplete extends Element {
   // ---- The value and its text ----
 
   showText(text: string): void {
-    this.field.value = text ?? '';
+    this.field.value = (isMasked(this, 'value') ? this.maskString(text) : text) ?? '';
     rowClasses(this)?.toggle('input-has-value', this.field.value !== '');
   }
 

@@ -13,7 +13,7 @@ export interface Keypad {
   /** The field's own type. While the keys show it holds any text, such as "-" or "1.". */
   type: string;
   press(key: string): void;
-  close(immediate?: boolean): void;
+  close(): void;
 }
 
 /** Holding "C" for this long empties the field. */
@@ -39,11 +39,11 @@ export function openKeypad(field: IonInput): void {
     type,
     press(key) {
       if (!overlay.isOpen()) return;
-      if (key === '=') return pad.close(true);
+      if (key === '=') return pad.close();
       field.showTyped(pressKey(input.value, key, input));
       field.onFieldInput();
     },
-    close(immediate) {
+    close() {
       if (!overlay.isOpen()) return;
       field.showTyped(input.value.replace(/\.$/, '')); // or the page would drop the whole number
       input.type = type;
@@ -52,7 +52,7 @@ export function openKeypad(field: IonInput): void {
       field.lockKeyboard();
       field.outerObj.classList.remove('numpad-focused');
       giveRoom?.();
-      overlay.close(immediate, () => field.forgetKeypad());
+      overlay.close(true, () => field.forgetKeypad());
     },
   };
   field.pad = pad;
@@ -63,7 +63,7 @@ export function openKeypad(field: IonInput): void {
     kind: 'num',
     sheetClasses: compact ? 'compact' : '',
     content: [drawKeys(pad, empty)],
-    dismiss: () => pad.close(true),
+    dismiss: () => pad.close(),
   });
   overlay.root.addEventListener('keydown', (event) => typeKey(event, pad));
 }

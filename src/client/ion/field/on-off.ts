@@ -15,6 +15,7 @@ import { make } from '../make.ts';
 import { named } from '../marks.ts';
 import { registerClickListener } from '../press.ts';
 import { nameControl, rowClasses } from './label.ts';
+import { besideStates } from './states.ts';
 
 /** Check boxes, radio buttons and toggles. */
 
@@ -29,6 +30,7 @@ const common: PropertyTable<OnOff, Properties> = {
     control.coverObj.disabled = Boolean(disabled);
     set['disabled'] = disabled;
   },
+  className: besideStates('checkbox-disabled', 'radio-disabled', 'toggle-disabled'),
 };
 
 /** The page node keeps what the widget is told: the screen's own events look there. */

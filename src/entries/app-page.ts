@@ -6,6 +6,7 @@ import { startServerApp } from '../server/core/process/start.ts';
 import { RemElem } from '../server/core/ui/rem-elem.ts';
 import { scanAfterWork } from '../server/core/ui/observe/observer.ts';
 import '../server/core/ui/view.ts';
+import '../server/crypt/crypt.ts';
 import { SQLite } from '../server/database/drivers/sqlite/sqlite.ts';
 import { webStore } from '../server/database/drivers/sqlite/web-store.ts';
 import '../server/datamap/register.ts';

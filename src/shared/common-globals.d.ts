@@ -3,6 +3,7 @@
 
 interface TextCodecOptions {
   fatal?: boolean;
+  ignoreBOM?: boolean;
 }
 declare class TextEncoder {
   encode(text?: string): Uint8Array<ArrayBuffer>;
@@ -27,7 +28,30 @@ declare function atob(base64: string): string;
 declare function btoa(bytes: string): string;
 declare function structuredClone<T>(value: T): T;
 
+interface CryptoKey {
+  readonly type: string;
+}
+interface SubtleCrypto {
+  digest(algorithm: string, data: Uint8Array): Promise<ArrayBuffer>;
+  encrypt(algorithm: object, key: CryptoKey, data: Uint8Array): Promise<ArrayBuffer>;
+  decrypt(algorithm: object, key: CryptoKey, data: Uint8Array): Promise<ArrayBuffer>;
+  importKey(
+    format: string,
+    data: Uint8Array,
+    algorithm: object,
+    extractable: boolean,
+    usages: readonly string[],
+  ): Promise<CryptoKey>;
+  exportKey(format: string, key: CryptoKey): Promise<ArrayBuffer>;
+  generateKey(
+    algorithm: object,
+    extractable: boolean,
+    usages: readonly string[],
+  ): Promise<{ privateKey: CryptoKey; publicKey: CryptoKey }>;
+}
 declare const crypto: {
+  /** Absent in pages that came over plain http. */
+  readonly subtle: SubtleCrypto;
   getRandomValues<T extends ArrayBufferView>(target: T): T;
   randomUUID(): string;
 };

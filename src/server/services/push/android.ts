@@ -1,0 +1,115 @@
+import { createSign } from 'node:crypto';
+import fs from 'node:fs/promises';
+import { failureText } from '../failure-text.ts';
+import { settings } from '../settings.ts';
+
+/** Pushes to Android phones, through the service's present interface: one request a phone. */
+
+const patience = 30_000;
+const scope = 'https://www.googleapis.com/auth/firebase.messaging';
+
+/** The file that the service gives to whoever may push for an app. */
+interface ServiceAccount {
+  project_id: string;
+  client_email: string;
+  private_key: string;
+  token_uri: string;
+}
+
+interface AccessToken {
+  text: string;
+  /** When a new one is needed. */
+  until: number;
+}
+
+export interface AndroidAnswer {
+  success: number;
+  failure: number;
+  /** One a phone, in the order of the tokens. */
+  results: ({ message_id: string } | { error: string })[];
+}
+
+/** By account: whoever pushes to many members asks for one token. */
+const tokens = new Map<string, Promise<AccessToken>>();
+
+export async function pushToAndroid(
+  accountFile: string,
+  data: Record<string, string>,
+  phones: readonly string[],
+): Promise<AndroidAnswer> {
+  const account = await readAccount(accountFile);
+  const access = await tokenFor(account);
+  const results = await Promise.all(phones.map((token) => pushToOne(account, access, { token, data })));
+  const failure = results.filter((result) => 'error' in result).length;
+  return { success: results.length - failure, failure, results };
+}
+
+async function readAccount(file: string): Promise<ServiceAccount> {
+  try {
+    return JSON.parse(await fs.readFile(file, 'utf8')) as ServiceAccount;
+  } catch (error) {
+    // Not the name: somebody may have put an old server key in its place.
+    const reason = (error as { code?: string }).code ?? 'it holds no JSON';
+    throw new Error(`The service account of the Android push service can't be read: ${reason}`, {
+      cause: error,
+    });
+  }
+}
+
+function tokenFor(account: ServiceAccount): Promise<string> {
+  const known = tokens.get(account.client_email) ?? Promise.resolve({ text: '', until: 0 });
+  const token = known.then(
+    (old) => (old.until > Date.now() ? old : newToken(account)),
+    () => newToken(account),
+  );
+  tokens.set(account.client_email, token);
+  return token.then(({ text }) => text);
+}
+
+async function newToken({ client_email, private_key, token_uri }: ServiceAccount): Promise<AccessToken> {
+  const now = Math.floor(Date.now() / 1000);
+  const claims = { iss: client_email, scope, aud: token_uri, iat: now, exp: now + 3600 };
+  const parts = [{ alg: 'RS256', typ: 'JWT' }, claims].map((part) =>
+    Buffer.from(JSON.stringify(part)).toString('base64url'),
+  );
+  const signature = createSign('sha256').update(parts.join('.')).sign(private_key, 'base64url');
+  const response = await fetch(token_uri, {
+    method: 'POST',
+    body: new URLSearchParams({
+      grant_type: 'urn:ietf:params:oauth:grant-type:jwt-bearer',
+      assertion: [...parts, signature].join('.'),
+    }),
+    signal: AbortSignal.timeout(patience),
+  });
+  if (!response.ok)
+    throw new Error(`The Android push service does not accept the account: ${response.status}`);
+  const { access_token: text, expires_in: seconds } = (await response.json()) as {
+    access_token: string;
+    expires_in: number;
+  };
+  return { text, until: Date.now() + (seconds - 60) * 1000 };
+}
+
+async function pushToOne(
+  { project_id }: ServiceAccount,
+  access: string,
+  message: object,
+): Promise<AndroidAnswer['results'][number]> {
+  try {
+    const response = await fetch(`${settings.push.android.url}/v1/projects/${project_id}/messages:send`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${access}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ message }),
+      signal: AbortSignal.timeout(patience),
+    });
+    const { name, error } = (await response.json()) as {
+      name?: string;
+      error?: { status?: string; message?: string; details?: { errorCode?: string }[] };
+    };
+    if (response.ok) return { message_id: name ?? '' };
+    const code = error?.details?.find(({ errorCode }) => errorCode)?.errorCode;
+    return { error: code ?? error?.status ?? `status ${response.status}` };
+  } catch (error) {
+    return { error: failureText(error) };
+  }
+}

@@ -1,0 +1,33 @@
+/**
+ * Keys and addresses of outside services. The host hands them to the app process alone, in its environment; a missing key
+ * keeps what would be sent in files. Certificates and accounts are named by the paths of their files, which belong outside
+ * every folder that is published.
+ */
+const { env } = process;
+
+export const settings = {
+  mail: {
+    url: env['MAIL_URL'] || 'https://api.sendgrid.com',
+    key: env['MAIL_KEY'],
+    /** For apps that have no key of their own yet. */
+    testKey: env['MAIL_TEST_KEY'],
+    /** The address that the club's mails come from. */
+    from: env['MAIL_FROM'] || 'noreply@localhost',
+  },
+  push: {
+    android: {
+      url: env['PUSH_ANDROID_URL'] || 'https://fcm.googleapis.com',
+      /** The file of the service account. */
+      account: env['PUSH_ANDROID_ACCOUNT'],
+    },
+    ios: {
+      url: env['PUSH_IOS_URL'],
+      certificate: env['PUSH_IOS_CERTIFICATE'],
+      key: env['PUSH_IOS_KEY'],
+    },
+    /** Whom the browsers' push services may write to. */
+    contact: env['PUSH_CONTACT'] || 'mailto:noreply@localhost',
+  },
+  /** The browser that prints pages; without a setting it is looked for. */
+  chromium: env['CHROMIUM'],
+};

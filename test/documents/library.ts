@@ -103,7 +103,7 @@ export function librarySession(driver?: typeof Database, address?: string): Sess
     constructor(app?: DatabaseSession) {
       super(app);
       this.schema = schema;
-      this.setOptions(address);
+      if (address) this.setOptions(address);
     }
   }
   session.defaultInstance['DBLibrary'] = new DBLibrary(session as unknown as DatabaseSession);

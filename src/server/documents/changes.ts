@@ -101,6 +101,7 @@ export function restoreOriginal(doc: Document, childLevel: number): void {
     if (oldCollection && !oldCollection.owns(doc)) oldCollection.add(doc, { takeOwnership: true });
     doc.updated = false;
     doc.deleted = doc.inserted;
+    showAgain(doc);
     if (childLevel > 0) {
       for (const collection of heldCollections(doc)) {
         for (const child of collection.getLoopCollection()) child.restoreOriginal(childLevel - 1);
@@ -120,7 +121,16 @@ export function clear(doc: Document, childLevel: number): void {
   doc.loaded = false;
   doc.deleted = false;
   doc.clearErrors();
+  showAgain(doc);
   doc.onClear();
+}
+
+/** Values have changed in silence: whatever shows them gets them anew. */
+export function showAgain(doc: Document): void {
+  for (const row of rowsOf(doc)) {
+    row.updateElement();
+    row.datamap?.updateElementsData(row);
+  }
 }
 
 // ---- Values ----

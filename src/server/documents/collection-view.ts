@@ -1,15 +1,11 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import { generateUID24 } from '../../shared/ids.ts';
-import { isDataMap, kindOf } from '../core/kind.ts';
-import { later } from '../core/process/turns.ts';
-import { cloneObject } from '../core/text/objects.ts';
-import { cloneChild } from '../core/ui/element/clone.ts';
-import type { Parent } from '../core/ui/element/tree.ts';
-import type { View } from '../core/ui/view.ts';
+import { kindOf } from '../core/kind.ts';
 import type { QueryToken, ValueToken } from '../database/model/query.ts';
 import { compare } from '../datamap/conditions.ts';
 import * as rows from '../datamap/rows.ts';
 import type { CloneMap } from '../datamap/ui/bindings.ts';
+import { copyState } from '../datamap/ui/children.ts';
 import { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import type { DocumentProperty, PropertyDefinition } from './schema.ts';
@@ -139,67 +135,26 @@ export function* searchTemplate(
 
 // ---- Copies for repeated parts of a screen ----
 
-/** What a copy makes for itself. */
-const ownFields = new Set([
-  'app',
-  'view',
-  'id',
-  'rows',
-  'uiRows',
-  'uiCache',
-  'uiRecycleBin',
-  'clientRefs',
-  'needReload',
-  'loadingPages',
-  'schema',
-  '_query',
-  'rowsToUpdate',
-  'elements',
-  'outputElements',
-  '_searchOptions',
-  '_rowTemplate',
-  '_linked',
-  'innerCollection',
-  'DOFilters',
-  'rowClass',
-  'loaded',
-  '_position',
-  'oldRow',
-]);
-
 export function clone(source: AnyCollection, map: CloneMap | undefined, view = source.view): AnyCollection {
-  const copy = new Collection<any>(view ?? source.app);
-  for (const [name, value] of Object.entries(source)) {
-    if (!ownFields.has(name)) (copy as unknown as Record<string, unknown>)[name] = value;
-  }
-  if (view) {
-    copy.id = view.app.generateCounter();
-    view.app.eleMap[copy.id] = copy;
-    copy.elements = source.elements.map((child) => cloneChild(child, map, view, copy as unknown as Parent));
-  }
-  if (map && source.id !== undefined) map[source.id] = copy;
-  copy._searchOptions = cloneObject(source._searchOptions);
-  copy.outputElements = [...source.outputElements];
+  const copy = new Collection<any>(view);
+  copyState(source, copy, map);
+  copy.innerCollection = copy._linked = copy._rowTemplate = copy.DOFilters = undefined; // the source's own
   const template = source.rowTemplate as Document | undefined;
   if (template) copy.rowTemplate = template.clone();
-  if (source.schema) copy.addSchema(source.schema.clone());
+  if (source.schema) {
+    copy.schema = source.schema.clone();
+    copy.schema.parent = copy;
+  }
+  if (source.rowClass) copy.rowClass = hasOwnColumns(source) ? copy.createRowClass() : source.rowClass;
   for (const { col, obj, prop } of source.DOFilters ?? []) copy.addDOFilter(col, cloneOf(obj, map), prop);
-  copy.templateDataMap = source;
-  copy.needReload = source.autoLoad;
-  if (view) later(view.app, () => settle(copy));
   return copy;
 }
+
+const hasOwnColumns = ({ schema }: AnyCollection): boolean =>
+  Object.values(schema?.columns ?? {}).some((column) => (column as DocumentProperty).extended);
 
 /** What a filter follows may have been copied, too. */
 function cloneOf(object: unknown, map: CloneMap | undefined): unknown {
   const { id } = (object ?? {}) as { id?: string };
   return (kindOf(object) && id !== undefined && map?.[id]) || object;
-}
-
-function settle(collection: AnyCollection): void {
-  const { parentElement } = collection;
-  if (parentElement && kindOf(parentElement) === 'element' && !isDataMap(parentElement)) {
-    (parentElement as { dataMap?: unknown }).dataMap = collection;
-  }
-  if (collection.autoLoad) collection.refreshData();
 }

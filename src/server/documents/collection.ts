@@ -53,8 +53,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   /** The collection that this one shows. */
   declare innerCollection: Collection<any> | undefined;
   declare DOFilters: view.BoundFilter[] | undefined;
-  declare private _rowTemplate: D | undefined;
-  declare private _linked: Set<Collection<any>> | undefined;
+  /** The class of the documents, as a screen's tree names it. */
+  declare of: (() => DocumentClass<D>) | undefined;
+  declare _rowTemplate: D | undefined;
+  declare _linked: Set<Collection<any>> | undefined;
 
   /** Belongs to a session and holds documents of the class, or is an element of a view. */
   constructor(
@@ -63,13 +65,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     parent?: Parent | DataMap<any>,
   ) {
     const app = kindOf(owner) === 'session' ? (owner as Session) : undefined;
-    const documentClass = typeof definition === 'function' ? definition : undefined;
-    super(
-      app ? undefined : (owner as View),
-      documentClass ? undefined : (definition as PlainDefinition),
-      parent,
-    );
+    const isClass = typeof definition === 'function';
+    super(app ? undefined : (owner as View), isClass ? undefined : (definition as PlainDefinition), parent);
     if (app) this.app = app;
+    const documentClass = isClass ? definition : this.of?.();
     if (documentClass) this.rowTemplate = new documentClass(this.app);
   }
 

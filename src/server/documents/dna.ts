@@ -13,7 +13,8 @@ interface NamedClass {
 
 function fieldOf(value: unknown): string {
   if (value === null || value === undefined) return '';
-  return typeof value === 'string' ? `"${value.replaceAll('"', '""')}"` : String(value);
+  const plain = value instanceof Date ? value.toISOString() : value;
+  return typeof plain === 'string' ? `"${plain.replaceAll('"', '""')}"` : String(plain);
 }
 
 export function writeDNA({ className, package: origin }: NamedClass, pks: readonly unknown[]): string {

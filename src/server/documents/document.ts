@@ -164,7 +164,7 @@ export class Document extends DataRow {
     return this.document.datamap as Collection<any> | undefined;
   }
   set collection(collection: Collection<any> | undefined) {
-    this.datamap = collection;
+    this.document.datamap = collection;
   }
   get parent(): Document | null | undefined {
     return this.intProps.parent;
@@ -229,7 +229,7 @@ export class Document extends DataRow {
     return this.document.syncVariation !== undefined;
   }
   get syncChanges(): boolean {
-    return this.intProps.syncChanges ?? this.parent?.syncChanges ?? true;
+    return this.intProps.syncChanges !== false && (this.parent?.syncChanges ?? true);
   }
   set syncChanges(on: boolean) {
     this.intProps.syncChanges = on;
@@ -387,7 +387,7 @@ export class Document extends DataRow {
    * was there or nothing left to load.
    */
   *load(options?: LoadOptions): Waiting<boolean> {
-    return yield* loading.load(this, options ?? {});
+    return yield* loading.load(this.document, options ?? {});
   }
   *reload(options?: LoadOptions): Waiting<boolean> {
     return yield* this.load({ ...options, reload: true });
@@ -442,14 +442,14 @@ export class Document extends DataRow {
 
   /** True when the document, its children and their rules agree. Otherwise their errors say why not. */
   *validate(options?: ValidationOptions): Waiting<boolean> {
-    return yield* validation.validate(this, options ?? {});
+    return yield* validation.validate(this.document, options ?? {});
   }
   internalValidate(options: Validation): void {
     validation.internalValidate(this, options);
   }
   /** Saves the document and its children whole or not at all. When it answers false, their errors say why. */
   *save(options?: SaveOptions): Waiting<boolean> {
-    return yield* saving.save(this, options ?? {});
+    return yield* saving.save(this.document, options ?? {});
   }
   /** Runs once what the document is being saved with is safely stored; never if it is rolled back. */
   afterCommit(work: () => HookAnswer): void {

@@ -3,6 +3,7 @@ import { classDT } from '../core/locale/datatypes.ts';
 import { getClassByName } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Row } from '../database/model/query.ts';
+import { showAgain } from './changes.ts';
 import { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import { replaceKeys, states, type JsonOptions } from './json-write.ts';
@@ -32,6 +33,7 @@ export function documentFromJson(doc: Document, json: unknown, given: JsonOption
   } finally {
     doc.startEvents();
   }
+  showAgain(doc);
   doc.markAsChanged(); // values that count as no change may still wait for the change hook
 }
 

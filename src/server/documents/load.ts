@@ -5,6 +5,7 @@ import type { Row } from '../database/model/query.ts';
 import { LikeTypes } from '../datamap/qbe.ts';
 import type { DataRow } from '../datamap/row.ts';
 import { cacheOf } from './cache.ts';
+import { showAgain } from './changes.ts';
 import { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import { raise } from './hooks.ts';
@@ -90,6 +91,7 @@ function* tellLoaded(doc: Document, already: boolean): Generator<unknown, void, 
   try {
     yield* raise(doc, 'afterLoad', already);
   } finally {
+    showAgain(doc);
     doc.markAsChanged();
   }
 }

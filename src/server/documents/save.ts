@@ -22,7 +22,7 @@ import { allLevels, savePhases, type SaveOptions, type SavePhase, type SaveStep 
  * children, which need their keys, and deleted after them.
  */
 
-export function* save({ document: doc }: Document, given: SaveOptions): Waiting<boolean> {
+export function* save(doc: Document, given: SaveOptions): Waiting<boolean> {
   const { dataStore, ...more } = given;
   const { childLevel = allLevels, revalidate = true, remote = doc.remote, ...rest } = more;
   const own = doc.intProps.dataStore;

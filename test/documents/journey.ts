@@ -1,0 +1,196 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Session } from '../../src/server/core/session/session.ts';
+import { all, settled, type Waiting } from '../../src/shared/coroutine.ts';
+import { outcome } from '../setup/waiting.ts';
+import { Autore, Copia, databaseOf, Lettore, Libro, rules } from './library.ts';
+
+/** A new document, marked for insertion. */
+function insert<D extends { inserted: boolean }>(doc: D): D {
+  doc.inserted = true;
+  return doc;
+}
+
+function author(app: Session, Nome: string, ...titles: string[]): Autore {
+  const doc = insert(new Autore(app, { Nome }));
+  for (const Titolo of titles) doc.Libri.add(insert(new Libro(app, { Titolo })));
+  return doc;
+}
+
+/** What must hold of documents on every database. `open` gives a new session on one that is empty at first. */
+export function describeDocuments(open: () => Session): void {
+  beforeAll(async () => {
+    const db = databaseOf(open());
+    db.createDb = function* () {};
+    await outcome(db.updateSchema());
+  });
+  beforeEach(() => {
+    rules.onSave = undefined;
+  });
+
+  const titlesOf = async (ID: number): Promise<string[] | undefined> => {
+    const doc = await outcome(Autore.loadByKey(open(), ID, { childLevel: 1 }));
+    return doc?.Libri.getLoopCollection()
+      .map(({ Titolo }) => Titolo)
+      .toSorted();
+  };
+
+  test('a document is created with its children, changed, fails in the middle, and is saved again', async () => {
+    const app = open();
+    const doc = author(app, 'Calvino', 'Il barone', 'Marcovaldo');
+    doc.Nato = new Date('1923-10-14T23:00:00Z');
+    const [barone, marcovaldo] = doc.Libri.rows as [Libro, Libro];
+    barone.Copie.add(insert(new Copia(app, { Scaffale: 'S' })));
+    expect([await outcome(doc.save()), doc.getDocErrors()]).toEqual([true, '']);
+    expect(doc.ID).toBeGreaterThan(0);
+    expect([doc, barone, marcovaldo].map((one) => [one.loaded, one.inserted, one.updated])).toEqual(
+      Array(3).fill([true, false, false]),
+    );
+    expect(barone.IDAutore).toBe(doc.ID);
+
+    const again = (await outcome(Autore.loadByKey(open(), doc.ID, { childLevel: 2 })))!;
+    expect([again.Nome, again.NomeGrande, again.Nato, again.Vivo]).toEqual([
+      'Calvino',
+      'CALVINO',
+      doc.Nato,
+      true,
+    ]);
+    expect(again.isModified()).toBe(false);
+    const copies = again.Libri.getLoopCollection().map((book) => [
+      book.Autore,
+      book.Copie.length,
+      book.InSala.length,
+    ]);
+    expect(copies).toEqual(
+      expect.arrayContaining([
+        ['Calvino', 0, 0],
+        ['Calvino', 1, 1],
+      ]),
+    );
+
+    doc.Nome = 'Italo Calvino';
+    barone.deleted = true;
+    const bad = insert(new Libro(app, { ID: marcovaldo.ID, Titolo: 'Le città' }));
+    const good = insert(new Libro(app, { Titolo: 'Palomar' }));
+    doc.Libri.add(good);
+    doc.Libri.add(bad);
+    expect(await outcome(doc.save())).toBe(false);
+    expect(bad.rowError).toMatch(/unique/i);
+    expect([doc.rowError, good.rowError, good.ID]).toEqual(['', '', undefined]);
+    expect([doc.updated, barone.deleted, good.inserted]).toEqual([true, true, true]);
+    expect(await titlesOf(doc.ID)).toEqual(['Il barone', 'Marcovaldo']);
+
+    bad.ID = null as never;
+    expect([await outcome(doc.save()), doc.getDocErrors()]).toEqual([true, '']);
+    expect(doc.Libri.getLoopCollection()).toEqual([marcovaldo, good, bad]);
+    expect(await titlesOf(doc.ID)).toEqual(['Le città', 'Marcovaldo', 'Palomar']);
+  });
+
+  test('what a hook saves joins its save, and fails or stays with it', async () => {
+    const app = open();
+    const told: string[] = [];
+    let inner!: Autore;
+    rules.onSave = function* (doc, { phase }): Waiting<void> {
+      if (phase !== 'afterSave' || doc.getProp('Nome') !== 'fuori') return;
+      doc.afterCommit(() => void told.push('outer'));
+      const failing = author(app, 'guasto');
+      failing.ID = doc.ID; // the one that is being inserted
+      rules.onSave = (one) => one.afterCommit(() => void told.push('failing'));
+      expect(yield* failing.save()).toBe(false);
+      rules.onSave = undefined;
+      inner = author(app, 'dentro', 'Uno');
+      // Side by side, as hooks do it: their savepoints must not mix.
+      expect(yield* all([inner.save(), author(app, 'accanto').save()])).toEqual([true, true]);
+      expect(inner.inserted).toBe(false);
+      if (doc.getProp('Vivo') === false) throw new Error('Not today');
+    };
+    const saved = rules.onSave;
+    const doc = author(app, 'fuori');
+    doc.Vivo = false;
+    expect(await outcome(doc.save())).toBe(false);
+    expect([doc.rowError, told]).toEqual(['Not today', []]);
+    expect([inner.inserted, inner.ID, inner.Libri.rows[0]!.inserted]).toEqual([true, undefined, true]);
+    expect((await outcome(Autore.loadCollection(app))).find({ Nome: 'dentro' })).toEqual([]);
+
+    rules.onSave = saved;
+    doc.Vivo = true;
+    expect(await outcome(doc.save())).toBe(true);
+    expect(told).toEqual(['outer']);
+    const names = (await outcome(Autore.loadCollection(app, { Vivo: true })))
+      .getLoopCollection()
+      .map(({ Nome }) => Nome);
+    expect(names).toEqual(expect.arrayContaining(['fuori', 'dentro', 'accanto']));
+    expect(names).not.toContain('guasto');
+    expect(await outcome(inner.save())).toBe(true); // it was brought back to life by the first rollback, not the second
+  });
+
+  test('saves of one session that have nothing to do with each other wait for each other', async () => {
+    const app = open();
+    let goOn!: () => void;
+    rules.onSave = function* (doc, { phase }): Waiting<void> {
+      if (phase !== 'afterSave' || doc.getProp('Nome') !== 'lento') return;
+      yield* settled(new Promise<void>((resolve) => (goOn = resolve)));
+      throw new Error('Too late');
+    };
+    const slow = outcome(author(app, 'lento').save());
+    await expect.poll(() => goOn).toBeDefined();
+    const quick = author(app, 'svelto', 'Subito');
+    const saving = outcome(quick.save());
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(quick.inserted).toBe(true);
+    goOn();
+    expect(await Promise.all([slow, saving])).toEqual([false, true]);
+    expect(await titlesOf(quick.ID)).toEqual(['Subito']);
+  });
+
+  test('of two sessions that change one record at once the second is told', async () => {
+    const doc = author(open(), 'Eco', 'Baudolino');
+    await outcome(doc.save());
+    const { ID } = doc.Libri.rows[0]!;
+    const [mine, yours] = await Promise.all([open(), open()].map((app) => outcome(Libro.loadByKey(app, ID))));
+    mine!.Prezzo = 10;
+    yours!.Prezzo = 12;
+    const saved = await Promise.all([mine, yours].map((one) => outcome(one!.save())));
+    expect(saved.filter(Boolean)).toHaveLength(1);
+    const loser = saved[0] ? yours! : mine!;
+    expect(loser.rowError).toContain('somebody else');
+    await outcome(loser.reload());
+    expect(loser.Prezzo).toBe(saved[0] ? 10 : 12);
+  });
+
+  test('an explicit transaction takes the saves of whoever began it', async () => {
+    const app = open();
+    const db = databaseOf(app);
+    const doc = author(app, 'Levi', 'Se questo');
+    await outcome(db.beginTransaction());
+    expect(await outcome(doc.save())).toBe(true);
+    const { ID } = doc;
+    await outcome(db.rollbackTransaction());
+    expect([doc.inserted, doc.ID, await titlesOf(ID)]).toEqual([true, undefined, undefined]);
+    expect(await outcome(doc.save())).toBe(true);
+    expect(await titlesOf(doc.ID)).toEqual(['Se questo']);
+  });
+
+  test('cached documents are shared until somebody saves', async () => {
+    const doc = author(open(), 'Ginzburg');
+    await outcome(doc.save());
+    const app = open();
+    const queries = vi.spyOn(databaseOf(app), 'executeSQL');
+    const load = () => outcome(Autore.loadByKey(app, doc.ID, { cache: true }));
+    const [one, other] = await Promise.all([load(), load()]);
+    expect([one!.Nome, other!.Nome, queries.mock.calls.length]).toEqual(['Ginzburg', 'Ginzburg', 1]);
+    doc.Nome = 'Natalia';
+    await outcome(doc.save());
+    expect((await load())!.Nome).toBe('Natalia');
+
+    const book = doc.Libri.add(insert(new Libro(app, { Titolo: 'Lessico' })));
+    await outcome(doc.save());
+    const reader = insert(new Lettore(app, { Nome: 'Ada' }));
+    reader.IDPreferito = book.ID;
+    await expect.poll(() => [reader.Titolo, reader.Autore]).toEqual(['Lessico', 'Natalia']);
+    expect([await outcome(reader.save()), reader.originalValues]).toEqual([true, undefined]);
+    const loaded = (await outcome(Lettore.loadByKey(app, { Nome: 'Ada' })))!;
+    expect([loaded.Titolo, loaded.Autore]).toEqual(['Lessico', 'Natalia']);
+    const related = await outcome(loaded.getRelated([Libro, Autore]));
+    expect(related?.getProp('Nome')).toBe('Natalia');
+  });
+}

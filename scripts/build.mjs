@@ -140,6 +140,15 @@ async function databases() {
   }
 }
 
+/** The app's own files, under the names by which its code asks for them. */
+async function resources() {
+  const names = await readFile('src/app/resources.ts', 'utf8');
+  for (const [, name, file] of names.matchAll(/^ {2}'?([\w-]+)'?: '\.\.\/resources\/(.+)',$/gm)) {
+    const source = `src/assets/resources/${name}${path.extname(file)}`;
+    if (existsSync(source)) await cp(source, out('www', 'resources', file));
+  }
+}
+
 /** Launchers look for the page that holds both sides under a name of its own. */
 async function htmlPages() {
   await cp('src/pages', out('www'), { recursive: true });
@@ -153,5 +162,5 @@ async function htmlPages() {
   });
 }
 
-await Promise.all([programs(), pages(), databases(), styles(), htmlPages()]);
+await Promise.all([programs(), pages(), databases(), styles(), resources(), htmlPages()]);
 console.log(`Built in ${Math.round(performance.now() - started)} ms`);

@@ -22,6 +22,7 @@ import './documents/stagione.ts';
 import './documents/log.ts';
 import './documents/parametro.ts';
 import './documents/tipo-attivita.ts';
+import './documents/accesso.ts';
 import { ClubSession } from './session.ts';
 import './screens/welcome.ts';
 import { defineValueLists } from './values/define-lists.ts';

@@ -1,13 +1,21 @@
-import { beforeAll } from 'vitest';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll } from 'vitest';
 import '../../src/app/register.ts';
-import { CVDB } from '../../src/app/documents/registry.ts';
+import '../../src/app/cloud/register.ts';
+import { CVDB, type DocumentName } from '../../src/app/documents/registry.ts';
+import { resources } from '../../src/app/resources.ts';
 import { clubDatabase } from '../../src/app/schema/db-corvalle.ts';
+import { state } from '../../src/server/core/process/state.ts';
+import type { FileSystem } from '../../src/server/core/services.ts';
 import { Session } from '../../src/server/core/session/session.ts';
 import type { Database } from '../../src/server/database/database.ts';
 import { Postgres } from '../../src/server/database/drivers/postgres/postgres.ts';
 import '../../src/server/database/drivers/postgres/schema.ts';
 import type { DatabaseSession } from '../../src/server/database/model/session.ts';
 import '../../src/server/documents/register.ts';
+import { NodeDriver } from '../../src/server/fs/node/node-driver.ts';
 import { useDatabase } from '../setup/database.ts';
 import { outcome } from '../setup/waiting.ts';
 
@@ -19,6 +27,8 @@ let count = 0;
 export interface TestClub {
   /** A cloud session of its own, with its own connection. */
   open(): Session;
+  /** The mails that have left since the last look, as texts: there is no service for them. */
+  mails(): string[];
 }
 
 export function useClub(): TestClub {
@@ -36,13 +46,54 @@ export function useClub(): TestClub {
     db.createDb = function* () {};
     await outcome(db.updateSchema());
   });
-  return { open };
+
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'club-files-'));
+  const outbox = path.join(folder, 'files/private/outbox');
+  const files = state.fs;
+  beforeAll(() => {
+    fs.mkdirSync(path.join(folder, 'resources'));
+    for (const [name, address] of Object.entries(resources)) {
+      const source = `src/assets/resources/${name}${path.extname(address)}`;
+      if (fs.existsSync(source)) fs.copyFileSync(source, path.join(folder, address.slice(3)));
+    }
+    state.fs = new NodeDriver({
+      rootPath: folder,
+      publicUrl: 'http://club.test/club',
+    }) as unknown as FileSystem;
+  });
+  afterAll(() => {
+    if (files) state.fs = files;
+    else delete state.fs;
+    fs.rmSync(folder, { recursive: true });
+  });
+  const mails = (): string[] => {
+    const names = fs.existsSync(outbox) ? fs.readdirSync(outbox).toSorted() : [];
+    return names.map((name) => {
+      const file = path.join(outbox, name);
+      const text = fs.readFileSync(file, 'utf8');
+      fs.rmSync(file);
+      return text;
+    });
+  };
+  return { open, mails };
+}
+
+/** The statements that a session sends from now on. */
+export function statementsOf(session: Session): string[] {
+  const db = databaseOf(session);
+  const sent: string[] = [];
+  const execute = db._executeSQL.bind(db);
+  db._executeSQL = (client, sql, ...rest) => {
+    sent.push(sql);
+    return execute(client, sql, ...rest);
+  };
+  return sent;
 }
 
 export const databaseOf = (session: Session): Database => session.defaultInstance['DBCorvalle'] as Database;
 
 /** A document marked for insertion; its values come after the defaults. */
-export function create<N extends keyof typeof CVDB>(
+export function create<N extends DocumentName>(
   app: Session,
   name: N,
   values: Partial<InstanceType<(typeof CVDB)[N]>>,
@@ -53,7 +104,7 @@ export function create<N extends keyof typeof CVDB>(
 }
 
 /** Inserts a row as it stands: none of the hooks of a save run. */
-export async function store<N extends keyof typeof CVDB>(
+export async function store<N extends DocumentName>(
   app: Session,
   name: N,
   values: Partial<InstanceType<(typeof CVDB)[N]>>,

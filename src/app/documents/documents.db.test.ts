@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { databaseOf, store, useClub } from '../../../test/club/session.ts';
+import { statementsOf, store, useClub } from '../../../test/club/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
 import { all } from '../../shared/coroutine.ts';
 import { shownMember } from './shown-members.ts';
@@ -16,13 +16,7 @@ test('what a list shows of members takes one statement', async () => {
       (await store(app, 'Utente', { Nome, Cognome: 'Rossi', NickName: Nome, Email, Password: '' })).Codice,
     );
   }
-  const db = databaseOf(app);
-  const statements: string[] = [];
-  const { _executeSQL } = db;
-  db._executeSQL = function (client, sql, ...rest) {
-    statements.push(sql);
-    return _executeSQL.call(this, client, sql, ...rest);
-  };
+  const statements = statementsOf(app);
   const wanted = [...codes, codes[0]!, '?', null];
   const shown = await outcome(all(wanted.map((code) => shownMember(app, code))));
   expect(shown.map((member) => member?.NickName)).toEqual([...names, 'Ada', undefined, undefined]);

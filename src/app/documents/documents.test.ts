@@ -8,7 +8,7 @@ import { CVDB } from './registry.ts';
 test('every class of the club is found by its name, and so are the classes that it names', () => {
   const app = new Session('documents');
   const classes = Object.entries(CVDB).filter(([, found]) => 'schema' in found) as [string, DocumentClass][];
-  expect(classes).toHaveLength(21);
+  expect(classes).toHaveLength(22);
   for (const [name, documentClass] of classes) {
     const { className, allowRemoteCall, relatedDocs, collections } = documentClass.schema;
     expect([className, documentClass.getClassName(), allowRemoteCall]).toEqual([
@@ -25,7 +25,7 @@ test('every class of the club is found by its name, and so are the classes that 
     expect(collections.flatMap(({ fks }) => fks)).not.toContain(undefined);
     const doc = new documentClass(app);
     doc.inserted = true;
-    if (documentClass.schema.properties[0]!.name === 'Codice') expect(doc.getProp('Codice')).toHaveLength(24);
+    if (documentClass.schema.properties[0]?.name === 'Codice') expect(doc.getProp('Codice')).toHaveLength(24);
     doc.getLoadQuery();
   }
 });

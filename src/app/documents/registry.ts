@@ -1,4 +1,9 @@
+import type { Waiting } from '../../shared/coroutine.ts';
 import { App } from '../../server/core/namespace.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import type { ValueOf } from '../../shared/value-list.ts';
+import type { vltTipoNotifica } from '../values/club-lists.ts';
+import type { Accesso } from './accesso.ts';
 import type { Acconto } from './acconto.ts';
 import type { BachecaLettura } from './bacheca-lettura.ts';
 import type { Bacheca } from './bacheca.ts';
@@ -21,7 +26,14 @@ import type { Utente } from './utente.ts';
 import type { Video } from './video.ts';
 import type { Votazione } from './votazione.ts';
 
+type MemoType = ValueOf<typeof vltTipoNotifica>;
+
 interface ClubClasses {
+  Utils: {
+    createMemo(app: Session, member: string, type: MemoType, code: string): Waiting<boolean>;
+    registraToken(app: Session): Waiting<string>;
+  };
+  Accesso: typeof Accesso;
   Utente: typeof Utente;
   Giro: typeof Giro;
   Dispositivo: typeof Dispositivo;
@@ -44,6 +56,8 @@ interface ClubClasses {
   Parametro: typeof Parametro;
   TipoAttivita: typeof TipoAttivita;
 }
+
+export type DocumentName = Exclude<keyof ClubClasses, 'Utils'>;
 
 /**
  * The club's classes, as `App.CVDB` has them. Documents that need each other find each other here when they run, since

@@ -1,0 +1,43 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { state } from '../../server/core/process/state.ts';
+import { readText } from '../../server/core/text/read-text.ts';
+import { Mailer } from '../../server/services/mail/mailer.ts';
+import { settings } from '../../server/services/settings.ts';
+import { resources } from '../resources.ts';
+import { fillTemplate } from '../rules/fill-template.ts';
+
+export interface Letter {
+  template: keyof typeof resources;
+  fromName: string;
+  subject: string;
+  to: string;
+  /** The names in the template, and what stands in their places. */
+  names: readonly string[];
+  values: readonly unknown[];
+}
+
+export function* write({ template, names, values }: Letter): Generator<unknown, string, any> {
+  return fillTemplate(yield* readText(resources[template], 'resource'), names, values);
+}
+
+export function* send({ fromName, subject, to }: Letter, text: string): Waiting<void> {
+  const mail = new Mailer();
+  mail.setKeys(settings.mail.key);
+  mail.fromName = fromName;
+  mail.from = settings.mail.from;
+  mail.subject = subject;
+  mail.addTO(to);
+  mail.htmlBody = text;
+  yield* mail.send();
+}
+
+/** Fills one of the app's letters and sends it in the club's name. It fails when the service does not take the mail. */
+export function* sendLetter(letter: Letter): Waiting<void> {
+  yield* send(letter, yield* write(letter));
+}
+
+/** The address of the club's picture in letters. */
+export function logoAddress(): string {
+  const { publicUrl = '' } = (state.fs ?? {}) as { publicUrl?: string };
+  return process.env['MAIL_LOGO'] || `${publicUrl}/${resources['CVR-Full-color'].replace('../', '')}`;
+}

@@ -1,0 +1,28 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import type { Utente } from '../documents/utente.ts';
+import { memberByEmail } from './login.ts';
+import { sendLetter, type Letter } from './mails.ts';
+
+type Lists = [names: string[], values: string[]];
+
+export function* inviaCredenziali(_member: Utente, to: string, ...[names, values]: Lists): Waiting<void> {
+  const subject = 'Benvenuto in Brezzalta ASD';
+  yield* sendLetter({ template: 'welcome', fromName: 'Brezzalta ASD', subject, to, names, values });
+}
+
+/** These two letters are sent on request: only to members, and only with what the letter itself leaves open. */
+const onRequest = (template: Letter['template'], subject: string, open: readonly string[]) =>
+  function* (app: Session, _kind: number, to: string, ...[names, values]: Lists): Waiting<void> {
+    const unknown = names.find((name) => !open.includes(name));
+    if (unknown) throw new Error(`The letter has no place for ${unknown}`);
+    const member = yield* memberByEmail(app, to);
+    if (!member) throw new Error('Non è presente nessun utente registrato con questa email');
+    yield* sendLetter({ template, fromName: 'CVR', subject, to: member.Email, names, values });
+  };
+
+export const mailpassword = onRequest('resetpassword', 'Reset Password', ['@@nickname@@', '@@codicetemp@@']);
+export const certificatoErrato = onRequest('certificatoErrato', 'Certificato Errato', [
+  '@@logo@@',
+  '@@nickname@@',
+]);

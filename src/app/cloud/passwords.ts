@@ -1,0 +1,95 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import { CVDB } from '../documents/registry.ts';
+import type { Utente } from '../documents/utente.ts';
+import { passwordMask, passwordText, readCredential } from '../rules/credential.ts';
+import { drawPassword, fits, makeCredential } from './credential.ts';
+import { endOtherLogins, memberByEmail, prove } from './login.ts';
+import { logoAddress, send, write, type Letter } from './mails.ts';
+import { countTry, isTooMuch } from './pace.ts';
+
+/** Stores what somebody has typed as a member's new password. A new member's is hashed once, with the first save. */
+export function takePassword(member: Utente): void {
+  const typed = passwordText(member.password);
+  if (!typed) return;
+  member.Password = member.inserted ? typed : makeCredential(typed);
+  member.password = passwordMask;
+}
+
+/** A password in clear is from old days; the first login replaces it by its hash. */
+function* opens(member: Utente, pwd: string): Waiting<boolean> {
+  const credential = readCredential(member.Password);
+  if (!fits(credential, pwd)) return false;
+  if (credential.kind === 'clear') {
+    member.password = pwd;
+    yield* member.save(); // if that fails, the next login tries again
+  }
+  return true;
+}
+
+const storedMember = (member: Utente): Waiting<Utente | null> =>
+  CVDB.Utente.loadByKey(member.app!, member.Codice);
+
+export function* checkPwd(member: Utente, pwd: string): Waiting<boolean> {
+  const stored = yield* storedMember(member);
+  return stored ? yield* opens(stored, pwd) : false;
+}
+
+export function* loadByCredentials(app: Session, email: string, pwd: string): Waiting<Utente | null> {
+  if (isTooMuch(app, 'login')) return null;
+  const member = yield* memberByEmail(app, email);
+  if (!member || !(yield* opens(member, String(pwd ?? '')))) {
+    countTry(app, 'login');
+    return null;
+  }
+  prove(app, member.Codice);
+  return member;
+}
+
+/** The last reason that holds is the one that is told. */
+export function* changePwd(member: Utente, ...typed: (string | null | undefined)[]): Waiting<string> {
+  const [oldPwd, newPwd, confPwd] = typed.map((text) => passwordText(text).trim()) as [
+    string,
+    string,
+    string,
+  ];
+  const stored = yield* storedMember(member);
+  if (!stored || !(yield* opens(stored, oldPwd))) return 'Password attuale non corretta';
+  let refusal = '';
+  if (newPwd.length < 8) refusal = 'La nuova password deve essere lunga almeno 8 caratteri';
+  if (confPwd !== newPwd) refusal = 'La password di conferma non coincide con la nuova password';
+  if (newPwd === oldPwd)
+    refusal = "E' necessario che la nuova password sia differente dalla password attuale";
+  if (refusal) return refusal;
+  stored.password = newPwd;
+  if (!(yield* stored.save())) return 'Non è stato possibile modificare la password';
+  yield* endOtherLogins(stored.app!, stored.Codice);
+  return '';
+}
+
+/** The new password counts from before the mail leaves. */
+export function* sendPasswordEmail({ app, Codice }: Utente): Waiting<number> {
+  if (isTooMuch(app!, 'recovery')) return 500;
+  countTry(app!, 'recovery');
+  const member = yield* CVDB.Utente.loadByKey(app!, Codice);
+  if (!member) return 500;
+  const password = drawPassword();
+  const letter: Letter = {
+    template: 'recuperoPassword',
+    fromName: 'Lerona Corvalle',
+    subject: 'Lerona Corvalle - Recupero password',
+    to: member.Email,
+    names: ['@@logo@@', '%%cognomeNome%%', '%%email%%', '%%password%%'],
+    values: [logoAddress(), member.NickName, member.Email, password],
+  };
+  const text = yield* write(letter);
+  member.password = password;
+  if (!(yield* member.save())) return 500;
+  try {
+    yield* send(letter, text);
+    return 200;
+  } catch (error) {
+    app!.dttobj.addWarning('', `The new password was not mailed: ${String(error)}`);
+    return 500;
+  }
+}

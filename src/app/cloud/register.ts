@@ -1,0 +1,26 @@
+import { cloud, type CloudWork } from '../documents/cloud.ts';
+import { setDispositivoRemota } from './device-row.ts';
+import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './login.ts';
+import { certificatoErrato, inviaCredenziali, mailpassword } from './member-mails.ts';
+import { changePwd, checkPwd, loadByCredentials, sendPasswordEmail, takePassword } from './passwords.ts';
+import * as queries from './queries.ts';
+import { saveMember, setTessera } from './registration.ts';
+
+/** Gives the documents the code that no phone has. */
+Object.assign(cloud, {
+  ...queries,
+  certificatoErrato,
+  changePwd,
+  checkPwd,
+  chiudiAccesso,
+  creaTokenAccesso,
+  inviaCredenziali,
+  loadByCredentials,
+  mailpassword,
+  saveMember,
+  sendPasswordEmail,
+  setDispositivoRemota,
+  setTessera,
+  takePassword,
+  verificaTokenAccesso,
+} satisfies CloudWork);

@@ -1,0 +1,48 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { SaveStep } from '../../server/documents/types.ts';
+import type { Accesso } from './accesso.ts';
+import type { Utente } from './utente.ts';
+
+/**
+ * The part of the documents that only the app process has: what needs keys, secrets or the whole database. Its code stands
+ * in app/cloud/, whose register fills this record; no phone's package has it. A class declares such a method as any other,
+ * lists it in `remote`, and calls the code from here:
+ *
+ *     *changePwd(oldPwd: string, newPwd: string, confPwd: string): Waiting<string> {
+ *       return yield* cloud.changePwd(this, oldPwd, newPwd, confPwd);
+ *     }
+ */
+export const cloud = {} as CloudWork;
+
+/** Methods of documents as functions that take the document first. */
+type WorkOf<D, N extends keyof D> = {
+  [M in N]: D[M] extends (...args: infer A) => infer R ? (doc: D, ...args: A) => R : never;
+};
+
+export interface CloudWork
+  extends
+    WorkOf<
+      Utente,
+      | 'changePwd'
+      | 'checkPwd'
+      | 'contatoreBachecaNonLette'
+      | 'inviaCredenziali'
+      | 'sendPasswordEmail'
+      | 'setDispositivoRemota'
+      | 'setTessera'
+    >,
+    Pick<
+      typeof Utente,
+      | 'certificatoErrato'
+      | 'getBikersConsegna'
+      | 'getCollGiri'
+      | 'getNumUtenti'
+      | 'loadByCredentials'
+      | 'mailpassword'
+    >,
+    Pick<typeof Accesso, 'chiudiAccesso' | 'creaTokenAccesso' | 'verificaTokenAccesso'> {
+  /** Stores a password that somebody has typed. */
+  takePassword(member: Utente): void;
+  /** What belongs to each phase of a member's save. */
+  saveMember(member: Utente, step: SaveStep): Waiting<void>;
+}

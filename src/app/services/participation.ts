@@ -1,0 +1,87 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Evento } from '../documents/evento.ts';
+import type { Partecipante } from '../documents/partecipante.ts';
+import { CVDB } from '../documents/registry.ts';
+import type { Utente } from '../documents/utente.ts';
+import { vltTipoPartecipante } from '../values/club-lists.ts';
+
+/** How a member takes part in an event, and in the meal after it. Both are rows of their own. */
+
+type Kind = Partecipante['Tipo'];
+
+const { Evento: ride, TerzoTempo: meal } = vltTipoPartecipante;
+
+const rowsOf = (event: Evento, kind: Kind) => (kind === ride ? event.Partecipanti : event.ParTerzoTempo);
+
+/** Where the event's rows are not loaded, or are older than the member's last attempt, only the stored ones tell. */
+function* isBooked(member: Utente, event: Evento, kind: Kind): Waiting<boolean> {
+  const known = rowsOf(event, kind).getLoopCollection();
+  if (known.some((row) => row.IDUtente === member.Codice && !row.deleted)) return true;
+  const example = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: kind };
+  return (yield* CVDB.Partecipante.loadCollection(member.app!, example)).length > 0;
+}
+
+function* book(
+  member: Utente,
+  event: Evento,
+  kind: Kind,
+  more: Partial<Partecipante> = {},
+): Waiting<boolean> {
+  if (yield* isBooked(member, event, kind)) return true;
+  const row = new CVDB.Partecipante(member.app);
+  row.inserted = true;
+  Object.assign(row, { IDUtente: member.Codice, IDEvento: event.Codice, Tipo: kind, ...more });
+  const saved = yield* row.save();
+  if (saved) rowsOf(event, kind).add(row);
+  return saved;
+}
+
+/** Also removes a second row, which nobody could get rid of otherwise. */
+function* dropMeal(member: Utente, event: Evento): Waiting<boolean> {
+  const example = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: meal };
+  const booked = yield* CVDB.Partecipante.loadCollection(member.app!, example);
+  let good = true;
+  for (const row of booked.getLoopCollection()) {
+    row.deleted = true;
+    if (!(yield* row.save())) good = false;
+  }
+  const known = event.ParTerzoTempo;
+  if (good)
+    for (const row of known.getLoopCollection()) if (row.IDUtente === member.Codice) known.remove(row);
+  return good;
+}
+
+export interface MealWish {
+  wanted: boolean;
+  people: number | null;
+  company: string | null;
+  booked: boolean;
+}
+
+export function* join(member: Utente, event: Evento, wish: MealWish, joined: boolean): Waiting<string> {
+  const { DataScadenzaPr } = event;
+  if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return 'Tempo scaduto per le prenotazioni';
+  let good = true;
+  if (wish.wanted && !wish.booked) good = yield* bookMeal(member, event, wish.people, wish.company);
+  if (!wish.wanted && wish.booked) good = yield* dropMeal(member, event);
+  if (!joined && !(yield* book(member, event, ride))) good = false;
+  return good ? 'OK' : 'ERR';
+}
+
+export const bookMeal = (
+  member: Utente,
+  event: Evento,
+  people: number | null | undefined,
+  company: string | null | undefined,
+): Waiting<boolean> => book(member, event, meal, { NumeroTT: people ?? null, ConChi: company ?? null });
+
+/** Saves the whole event, without the member's rows of that kind. */
+export function* leave(member: Utente, event: Evento, kind: Kind): Waiting<boolean> {
+  for (const row of rowsOf(event, kind).getLoopCollection()) {
+    if (row.IDUtente === member.Codice) row.deleted = true;
+  }
+  return yield* event.save();
+}
+
+export const leaveRide = (member: Utente, event: Evento): Waiting<boolean> => leave(member, event, ride);
+export const leaveMeal = (member: Utente, event: Evento): Waiting<boolean> => leave(member, event, meal);

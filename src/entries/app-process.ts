@@ -7,8 +7,10 @@ import '../server/device/register.ts';
 import '../server/documents/register.ts';
 import '../server/diagnostics/register.ts';
 import { keepFilesOnDisk } from '../server/fs/node/process.ts';
+import '../server/services/register.ts';
 import type { ToApp } from '../shared/wire/parent-message.ts';
 import '../app/register.ts';
+import '../app/cloud/register.ts';
 
 /** The server side of one app, as a child of the host. */
 setHost({

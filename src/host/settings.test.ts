@@ -14,12 +14,14 @@ const withFile = (text: string, environment = {}) => {
 };
 
 test('the environment wins over the file, and the file over what is usual', () => {
-  const file = '{ "PORT": 1, "APP": "shop", "LAUNCHERS": ["a", "b"], "APP_PARAMS": { "key": "x" } }';
+  const file =
+    '{ "PORT": 1, "APP": "shop", "LAUNCHERS": ["a", "b"], "APP_PARAMS": { "key": "x" }, "MAIL_KEY": "k" }';
   expect(withFile(file, { PORT: '2', PUBLIC_URL: 'https://club.example/' })).toMatchObject({
     port: 2,
     app: 'shop',
     launchers: ['a', 'b'],
     appParams: { key: 'x' },
+    services: { MAIL_KEY: 'k' },
     publicUrl: 'https://club.example',
     dataDir: path.join(folder, 'data'),
   });

@@ -35,6 +35,8 @@ export interface Settings {
   uploadFiles: number;
   eventsPerSecond: number;
   sessionsPerAddress: number;
+  /** Keys and addresses of outside services, which only the app process gets to know. */
+  services: Record<string, string>;
 }
 
 type Source = Record<string, unknown>;
@@ -62,6 +64,22 @@ const readers = {
 } as const;
 
 type Name = keyof typeof readers;
+
+/** The app process explains them where it reads them: in `server/services/settings.ts`. */
+const services = [
+  'MAIL_URL',
+  'MAIL_KEY',
+  'MAIL_TEST_KEY',
+  'MAIL_FROM',
+  'MAIL_LOGO',
+  'PUSH_ANDROID_URL',
+  'PUSH_ANDROID_ACCOUNT',
+  'PUSH_IOS_URL',
+  'PUSH_IOS_CERTIFICATE',
+  'PUSH_IOS_KEY',
+  'PUSH_CONTACT',
+  'CHROMIUM',
+];
 
 /** Reads and checks all settings; a wrong one ends the start with its name. */
 export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cwd()): Settings {
@@ -97,6 +115,12 @@ export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cw
     uploadFiles: get('UPLOAD_FILES') ?? 10,
     eventsPerSecond: get('EVENTS_PER_SECOND') ?? 200,
     sessionsPerAddress: get('SESSIONS_PER_ADDRESS') ?? 200,
+    services: Object.fromEntries(
+      services.flatMap((name) => {
+        const value = environment[name] || file[name];
+        return value ? [[name, String(value)]] : [];
+      }),
+    ),
   };
 }
 
@@ -109,7 +133,9 @@ function readFile(named: string | undefined, folder: string): Source {
     if (!named && codeOf(error) === 'ENOENT') return {};
     throw new StartFailure(`The settings file ${file} ${codeOf(error) ? "can't be read" : textOf(error)}.`);
   }
-  const unknown = Object.keys(settings).find((name) => !Object.hasOwn(readers, name));
+  const unknown = Object.keys(settings).find(
+    (name) => !(Object.hasOwn(readers, name) || services.includes(name)),
+  );
   if (unknown) throw new StartFailure(`The settings file ${file} holds "${unknown}", which is no setting.`);
   return settings;
 }

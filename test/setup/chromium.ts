@@ -1,16 +1,9 @@
-import { existsSync } from 'node:fs';
 import { build } from 'esbuild';
 import { chromium, type Browser } from 'playwright-core';
 import { describe } from 'vitest';
+import { findChromium } from '../../src/server/services/pdf/find-chromium.ts';
 
-const places = [
-  '/usr/bin/chromium',
-  '/usr/bin/chromium-browser',
-  '/usr/bin/google-chrome',
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-  'C:/Program Files/Google/Chrome/Application/chrome.exe',
-];
-const executablePath = process.env['CHROMIUM'] ?? places.find((place) => existsSync(place));
+const executablePath = findChromium();
 const mustRun = process.env['CI'] === 'true';
 
 /** For tests that need a browser. Without one they are skipped, but never where a green run has to mean something. */

@@ -14,6 +14,8 @@ const longEnough = 60_000;
 interface Owner {
   readonly script: string;
   readonly database: Database;
+  /** What only the app process gets to know of outside services. */
+  readonly services: Record<string, string>;
   /** Milliseconds between two questions whether the process is alive. */
   readonly watchEvery: number;
   greeting(): InitApp;
@@ -59,9 +61,10 @@ export class AppLife {
 
   /** Starts the process; it serves when the build is installed. */
   async start(): Promise<void> {
-    const { script, database, watchEvery } = this.#owner;
+    const { script, database, services, watchEvery } = this.#owner;
     this.#startedAt = Date.now();
-    const process = new AppProcess(script, database.environment, watchEvery, (message) => {
+    const environment = { ...database.environment, ...services };
+    const process = new AppProcess(script, environment, watchEvery, (message) => {
       if (process !== this.#process) return;
       if (message.type === 'instres') this.#onInstalled?.('err' in message.cnt ? message.cnt.err : undefined);
       else this.#owner.receive(message);

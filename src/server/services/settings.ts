@@ -28,6 +28,4 @@ export const settings = {
     /** Whom the browsers' push services may write to. */
     contact: env['PUSH_CONTACT'] || 'mailto:noreply@localhost',
   },
-  /** The browser that prints pages; without a setting it is looked for. */
-  chromium: env['CHROMIUM'],
 };

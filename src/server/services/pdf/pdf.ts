@@ -49,7 +49,7 @@ function print(files: NodeDriver, html: string, options: PdfOptions): Promise<Bu
   return withPage(async (page) => {
     let isServed = false;
     await page.route('**/*', (route) => {
-      if (isServed) return answer(files, new URL(base).origin, route);
+      if (isServed) return answer(files, new URL(base).origin, route).catch(() => route.abort());
       isServed = true;
       return route.fulfill({ contentType: 'text/html; charset=utf-8', body: html });
     });

@@ -48,11 +48,9 @@ async function readAccount(file: string): Promise<ServiceAccount> {
   try {
     return JSON.parse(await fs.readFile(file, 'utf8')) as ServiceAccount;
   } catch (error) {
-    // Not the name: somebody may have put an old server key in its place.
+    // Neither the name nor the error that holds it: somebody may have put an old server key in its place.
     const reason = (error as { code?: string }).code ?? 'it holds no JSON';
-    throw new Error(`The service account of the Android push service can't be read: ${reason}`, {
-      cause: error,
-    });
+    throw new Error(`The service account of the Android push service can't be read: ${reason}`);
   }
 }
 

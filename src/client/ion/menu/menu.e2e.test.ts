@@ -40,13 +40,14 @@ describeInChromium('the side menu', () => {
     await told();
   }
   /** Reported since the last call: the values of properties, and the names of events. */
-  const told = (): Promise<unknown[]> =>
-    page.evaluate(() =>
-      server
-        .events()
-        .filter(({ obj }) => obj)
-        .map(({ obj, id, content }) => `${obj} ${(content as { value?: unknown } | undefined)?.value ?? id}`),
-    );
+  const told = (): Promise<string[]> =>
+    page.evaluate(() => {
+      const events = server.events().filter(({ obj }) => obj);
+      return events.map(({ obj, id, content }) => {
+        const { value } = (content ?? {}) as { value?: boolean };
+        return `${obj} ${value === undefined ? id : String(value)}`;
+      });
+    });
   /** The px from the left at which menu and page stand, when they have come to rest. */
   const places = async (): Promise<unknown[]> => {
     await page.waitForTimeout(300);

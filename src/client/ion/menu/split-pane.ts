@@ -7,6 +7,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later, listen } from '../../ui/owned.ts';
 import { eventOf, report } from '../../ui/report.ts';
+import { joined } from '../kept.ts';
 import { Ion } from '../platform.ts';
 import { IonMenu } from './menu.ts';
 
@@ -23,7 +24,7 @@ export function widthOf(when: string | number): number | undefined {
 const properties: PropertyTable<IonSplitPane, Properties> = {
   className(pane, names, set) {
     const own = `split-pane-${Ion.platform}`;
-    set['className'] = [own, pane.exposed && 'split-pane-visible', names].filter(Boolean).join(' ');
+    set['className'] = joined(own, pane.exposed && 'split-pane-visible', names);
   },
   sidePaneMaxWidth(pane, width) {
     pane.sidePaneMaxWidth = width;

@@ -6,6 +6,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later, owned } from '../../ui/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
+import { joined } from '../kept.ts';
 import { make } from '../make.ts';
 import { flag, named } from '../marks.ts';
 import { barsAround, measure, pin, unpin, type Bar } from './bars.ts';
@@ -49,7 +50,7 @@ export class IonContent extends Container {
       const { outer = this.outer, className = this.className } = set as Partial<Properties>;
       Object.assign(this, { outer, className });
       delete set['outer'];
-      set['className'] = [outer && 'outer-content', className].filter(Boolean).join(' ');
+      set['className'] = joined(outer && 'outer-content', className);
     }
     consume(this, set, properties);
     super.updateElement(set);

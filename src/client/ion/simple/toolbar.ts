@@ -4,6 +4,7 @@ import { publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { isWidget } from '../is-widget.ts';
+import { joined } from '../kept.ts';
 import { needsPadding } from '../keyboard.ts';
 import { make } from '../make.ts';
 import { flag, named } from '../marks.ts';
@@ -15,7 +16,7 @@ const properties: PropertyTable<IonToolbar, Properties> = {
   className(bar, names, set) {
     bar.className = names;
     const padding = needsPadding(bar) && 'statusbar-padding';
-    set['className'] = [bar.ownClasses, padding, names].filter(Boolean).join(' ');
+    set['className'] = joined(bar.ownClasses, padding, names);
   },
 };
 

@@ -4,23 +4,16 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
+import { actAsButton } from '../../ui/reach.ts';
 import { eventOf } from '../../ui/report.ts';
 import { getIconClass } from '../icons.ts';
+import { joined, kept } from '../kept.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
 import type { IonTabs } from './tabs.ts';
 
-const store =
-  <N extends 'title' | 'icon' | 'badge' | 'badgecolor' | 'disabled'>(name: N) =>
-  (tab: IonTab, value: IonTab[N]): void =>
-    void (tab[name] = value);
-
 const properties: PropertyTable<IonTab, Properties> = {
-  title: store('title'),
-  icon: store('icon'),
-  badge: store('badge'),
-  badgecolor: store('badgecolor'),
-  disabled: store('disabled'),
+  ...kept('title', 'icon', 'badge', 'badgecolor', 'disabled'),
   visible(tab, visible) {
     tab.visible = visible;
     tab.refresh();
@@ -76,29 +69,30 @@ export class IonTab extends Container {
     const parts = isBehind ? [this.titleObj, this.iconObj] : [this.iconObj, this.titleObj];
     this.linkObj = make('a', '', ...parts, this.badgeObj);
     this.linkObj.setAttribute('for', this.id);
+    actAsButton(this.linkObj);
     this.linkObj.setAttribute('role', 'tab');
     this.linkObj.style.display = this.visible === false ? 'none' : '';
     this.updateLink();
   }
 
   updateLink(): void {
-    const { tabs, linkObj, title = '', icon, badge = '', badgecolor, disabled, selected } = this;
+    const { tabs, linkObj, title = '', icon, badgecolor, disabled, selected } = this;
     if (!tabs) return;
     const { linkLayout: layout } = tabs;
+    const badge = String(this.badge ?? '');
     this.titleObj.textContent = title;
     const isOutlined = icon && Ion.platform === 'ios' && !selected;
     this.iconObj.className = `tab-button-icon ${getIconClass(isOutlined ? `${icon}-outline` : icon)}`;
-    this.badgeObj.textContent = String(badge);
+    this.badgeObj.textContent = badge;
     this.badgeObj.className = `tab-badge badge-${badgecolor || 'danger'}`;
-    const classes = [
+    linkObj.className = joined(
       'tab-button',
       layout === 'icon-hide' ? 'has-title-only' : 'has-icon',
       layout === 'title-hide' ? 'has-icon-only' : 'has-title',
-      badge !== '' && 'has-badge',
+      badge && 'has-badge',
       disabled && 'tab-disabled',
       'disable-hover',
-    ];
-    linkObj.className = classes.filter(Boolean).join(' ');
+    );
     linkObj.tabIndex = disabled ? -1 : 0;
     linkObj.ariaDisabled = String(Boolean(disabled));
     linkObj.ariaLabel = layout === 'title-hide' ? title : null;

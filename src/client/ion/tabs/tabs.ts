@@ -100,11 +100,6 @@ export class IonTabs extends Container {
       child.joinTabs(this);
       const { linkObj: link } = child;
       registerClickListener({ id: child.id, myClick: (event) => this.onPress(child, event) }, link);
-      link.addEventListener('keydown', (event) => {
-        if (event.key !== 'Enter' && event.key !== ' ') return;
-        event.preventDefault();
-        link.click();
-      });
       this.tabbar.append(link);
     }
     super.appendChildObject(child, node);

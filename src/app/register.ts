@@ -25,9 +25,7 @@ import './documents/tipo-attivita.ts';
 import './documents/accesso.ts';
 import { ClubSession } from './session.ts';
 import './screens/welcome.ts';
-import { defineValueLists } from './values/define-lists.ts';
 
 /** The club's classes, in the order in which they are loaded. */
 setSessionClass(ClubSession);
-defineValueLists();
 state.info = { id: 'club', buildName: 'club' };

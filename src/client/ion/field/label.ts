@@ -68,8 +68,10 @@ export function nameControl(field: Labelled, control: HTMLElement, ...others: HT
     const { labelObj, parent } = field;
     const labels = isWidget(parent, 'IonItem') ? (parent as Element).elements : [];
     const ofRow = labels?.find((child) => isWidget(child, 'IonLabel')) as Element | undefined;
-    const label = labelObj?.textContent || !ofRow ? labelObj : ofRow.domObj;
+    const label = [labelObj, ofRow?.domObj].find((node) => node?.textContent);
     const ids = [label, ...others].map((node) => node?.id).filter(Boolean);
-    if (label && !control.hasAttribute('aria-label')) control.setAttribute('aria-labelledby', ids.join(' '));
+    if (ids.length && !control.hasAttribute('aria-label')) {
+      control.setAttribute('aria-labelledby', ids.join(' '));
+    }
   });
 }

@@ -123,7 +123,7 @@ export function describeDocuments(open: () => Session): void {
     expect(await outcome(inner.save())).toBe(true); // it was brought back to life by the first rollback, not the second
   });
 
-  test('saves of one session that have nothing to do with each other wait for each other', async () => {
+  test('saves that have nothing to do with each other wait for each other, even within one method', async () => {
     const app = open();
     let goOn!: () => void;
     rules.onSave = function* (doc, { phase }): Waiting<void> {
@@ -131,15 +131,23 @@ export function describeDocuments(open: () => Session): void {
       yield* settled(new Promise<void>((resolve) => (goOn = resolve)));
       throw new Error('Too late');
     };
-    const slow = outcome(author(app, 'lento').save());
+    const [slow, beside, later] = [
+      author(app, 'lento'),
+      author(app, 'accanto'),
+      author(app, 'dopo', 'Subito'),
+    ];
+    const both = outcome(
+      (function* () {
+        return yield* all([slow.save(), beside.save()]);
+      })(),
+    );
     await expect.poll(() => goOn).toBeDefined();
-    const quick = author(app, 'svelto', 'Subito');
-    const saving = outcome(quick.save());
+    const last = outcome(later.save());
     await new Promise((resolve) => setTimeout(resolve, 20));
-    expect(quick.inserted).toBe(true);
+    expect([beside.inserted, later.inserted]).toEqual([true, true]);
     goOn();
-    expect(await Promise.all([slow, saving])).toEqual([false, true]);
-    expect(await titlesOf(quick.ID)).toEqual(['Subito']);
+    expect([await both, await last]).toEqual([[false, true], true]);
+    expect([await titlesOf(beside.ID), await titlesOf(later.ID)]).toEqual([[], ['Subito']]);
   });
 
   test('of two sessions that change one record at once the second is told', async () => {

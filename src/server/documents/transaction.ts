@@ -74,8 +74,15 @@ export function* whole(store: Database, work: Work, outcome: Outcome): Generator
     const level = levelIn(store);
     if (level) return yield* inTurn(level, () => behindSavepoint(store, level, work, outcome));
     if (level === null) yield* endOfTransaction(store);
-    else if (yield* store.beginTransaction()) return yield* inTransaction(store, work, outcome);
+    else if (yield* inFlow({ within: currentFlow() }, begin(store))) {
+      return yield* inTransaction(store, work, outcome);
+    }
   }
+}
+
+/** In a flow of its own, so that what the caller does side by side stays outside the transaction. */
+function* begin(store: Database): Generator<unknown, boolean, any> {
+  return yield* store.beginTransaction();
 }
 
 /** Runs work that must not mix with that of others on the level. */

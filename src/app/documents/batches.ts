@@ -34,6 +34,22 @@ export function inBatches<V>(load: (app: Session, keys: string[]) => Waiting<Rea
   };
 }
 
+/** Narrows a class's load query to the rows whose column has one of the values. */
+export function addAnyOf(
+  query: SelectQuery,
+  { schema }: DocumentClass,
+  column: string,
+  values: readonly unknown[],
+): void {
+  const { datatype: dt } = schema.columns[column]!;
+  const list = values.flatMap((value, i): QueryToken[] => [
+    { expr: i ? ',' : '(' },
+    { value, asPar: true, ...(dt ? { dt } : {}) },
+  ]);
+  const field = { expr: column, from: query.from!.length > 1 ? 'A' : '' };
+  (query.where ??= []).push({ expr: 'in', p: [field, { p: [...list, { expr: ')' }] }] });
+}
+
 /** The documents whose column has one of the values. */
 export function* loadAnyOf<D extends Document>(
   app: Session,
@@ -43,17 +59,7 @@ export function* loadAnyOf<D extends Document>(
 ): Waiting<D[]> {
   if (!values.length) return [];
   const found = new Collection<D>(app, documentClass);
-  const query = found.query as SelectQuery;
-  const { datatype: dt } = documentClass.schema.columns[column]!;
-  const list = values.flatMap((value, i): QueryToken[] => [
-    { expr: i ? ',' : '(' },
-    { value, asPar: true, ...(dt ? { dt } : {}) },
-  ]);
-  const table = query.from!.length > 1 ? 'A' : '';
-  (query.where ??= []).push({
-    expr: 'in',
-    p: [{ expr: column, from: table }, { p: [...list, { expr: ')' }] }],
-  });
+  addAnyOf(found.query as SelectQuery, documentClass, column, values);
   yield* found.load();
   return found.getLoopCollection();
 }

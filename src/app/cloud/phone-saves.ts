@@ -1,0 +1,137 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { compareValues } from '../../server/core/locale/compare.ts';
+import type { Row } from '../../server/database/model/query.ts';
+import type { Document } from '../../server/documents/document.ts';
+import { allLevels } from '../../server/documents/types.ts';
+import { Utente } from '../documents/utente.ts';
+import { passwordMask, passwordText } from '../rules/credential.ts';
+import { factsFor } from './facts.ts';
+import { endOtherLogins } from './login.ts';
+import { callerOf, nameOf, permitted, questionOf } from './phones.ts';
+import { judge, refused, type Action, type Asker, type Terms } from './rights.ts';
+import { together } from './sql.ts';
+import { storedRows } from './stored-rows.ts';
+
+/** Saves what a phone sends, as far as its member may. What the cloud's hooks save then is their affair. */
+export function* save(doc: Document, childLevel = allLevels): Waiting<boolean> {
+  const app = doc.app!;
+  const typed = takeTyped(doc);
+  try {
+    const by = yield* callerOf(app);
+    const wish = new Wish(doc, by, typed);
+    const good = yield* together(app, function* () {
+      if (!(yield* wish.admit(childLevel))) return true;
+      return yield* doc.save({ remote: false, childLevel });
+    });
+    if (good && wish.setsPassword) yield* endOtherLogins(app, by!.Codice);
+    return good;
+  } catch (error) {
+    doc.setError(error);
+    return false;
+  }
+}
+
+/** The document's own hook stores a typed password on the next turn; whose it is has to be clear before that. */
+function takeTyped(doc: Document): string {
+  if (!(doc instanceof Utente)) return '';
+  const typed = passwordText(doc.password);
+  doc.setProp('password', passwordMask);
+  if (!typed || !doc.inserted) return typed;
+  doc.setProp('Password', typed);
+  return '';
+}
+
+const treeOf = (doc: Document, childLevel: number): Document[] => [
+  doc,
+  ...(childLevel > 0 ? doc.loadChildsToSave().flatMap((child) => treeOf(child, childLevel - 1)) : []),
+];
+
+/**
+ * One save that a phone asks for. Its documents are first put back to what is stored, then they take what is allowed. A
+ * phone may save much along with what its member has changed: what is forbidden of that does not count, and only when
+ * nothing is left the whole is refused.
+ */
+class Wish {
+  readonly #root: Document;
+  readonly #by: Asker;
+  readonly #typed: string;
+  #asked = 0;
+  #allowed = 0;
+  #refusal = refused;
+  setsPassword = false;
+
+  constructor(root: Document, by: Asker, typed: string) {
+    this.#root = root;
+    this.#by = by;
+    this.#typed = typed;
+  }
+
+  /** False when there is nothing to save for this member. */
+  *admit(childLevel: number): Waiting<boolean> {
+    const root = this.#root;
+    root.reconnectFK(childLevel);
+    const tree = treeOf(root, childLevel);
+    const stored = yield* storedRows(tree.filter((doc) => !doc.inserted));
+    for (const doc of tree) {
+      const row = stored.get(doc);
+      if (doc.inserted && !doc.deleted) yield* this.#insert(doc);
+      else if (row) yield* this.#change(doc, row);
+      else if (doc === root) throw new Error(refused);
+      else doc.collection!.remove(doc); // it was never there, or is gone already
+    }
+    if (this.#asked) {
+      if (!this.#allowed) throw new Error(this.#refusal);
+      return true;
+    }
+    if (!this.#by) throw new Error(refused);
+    return typeof (yield* this.#judge(root, 'change')) !== 'string';
+  }
+
+  *#judge(doc: Document, action: Action): Waiting<Terms | string> {
+    const name = nameOf(doc.class);
+    const facts = action === 'delete' ? {} : yield* factsFor(name, doc, this.#by);
+    return judge(name, action, { ...questionOf(doc.app!, this.#by, doc), facts });
+  }
+
+  *#insert(doc: Document): Waiting<void> {
+    const { only, set = {} } = permitted(yield* this.#judge(doc, 'insert'));
+    this.#asked++;
+    this.#allowed++;
+    doc.loaded = false; // a loaded one would replace the row that has its key
+    for (const { name, pk, unbound } of doc.schema.properties) {
+      if (!pk && !unbound && only && !only.includes(name)) doc.setProp(name, undefined);
+    }
+    for (const [name, value] of Object.entries(set)) doc.setProp(name, value);
+  }
+
+  *#change(doc: Document, row: Row): Waiting<void> {
+    const wanted = Object.keys(doc.originalValues ?? {})
+      .map((name) => [name, doc.getProp(name) as unknown] as const)
+      .filter(([name, value]) => !compareValues(value ?? null, row[name] ?? null));
+    for (const [name, value] of Object.entries(row)) doc.setProp(name, value, false);
+    doc.originalValues = undefined;
+    const typed = doc === this.#root ? this.#typed : '';
+    if (!doc.deleted && !wanted.length && !typed) return;
+    this.#asked++;
+    const terms = yield* this.#judge(doc, doc.deleted ? 'delete' : 'change');
+    if (typeof terms === 'string') {
+      this.#refusal = terms;
+      doc.deleted = false;
+    } else if (doc.deleted) this.#allowed++;
+    else this.#take(doc, wanted, typed, terms);
+  }
+
+  #take(doc: Document, wanted: readonly (readonly [string, unknown])[], typed: string, terms: Terms): void {
+    const { only, set = {} } = terms;
+    for (const [name, value] of wanted) {
+      const isFixed = doc.schema.columns[name]!.pk || name === 'IDUtente';
+      if (isFixed || (only && !only.includes(name))) continue;
+      this.#allowed++;
+      doc.changePropDirect(name, Object.hasOwn(set, name) ? set[name] : value);
+    }
+    if (!typed || !only?.includes('password')) return;
+    this.#allowed++;
+    this.setsPassword = true;
+    (doc as Utente).password = typed;
+  }
+}

@@ -1,0 +1,39 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Row } from '../../server/database/model/query.ts';
+import type { Document } from '../../server/documents/document.ts';
+import type { DocumentClass } from '../../server/documents/types.ts';
+import { addAnyOf } from '../documents/batches.ts';
+import { databaseOf } from './sql.ts';
+
+/** How the database has these documents at this moment, found by the keys with which they were loaded. */
+export function* storedRows(docs: readonly Document[]): Waiting<ReadonlyMap<Document, Row>> {
+  const found = new Map<Document, Row>();
+  const classes = new Set(docs.map((doc) => doc.class));
+  for (const documentClass of classes) {
+    const own = docs.filter((doc) => doc.class === documentClass);
+    const keys = documentClass.schema.properties.filter(({ pk }) => pk).map(({ name }) => name);
+    const keyOf = (valueOf: (name: string) => unknown): string => JSON.stringify(keys.map(valueOf));
+    const rows = new Map<string, Row>();
+    for (const row of yield* rowsWith(own, documentClass, keys[0]!))
+      rows.set(
+        keyOf((name) => row[name]),
+        row,
+      );
+    for (const doc of own) {
+      const row = rows.get(keyOf((name) => doc.getOriginalValue(name) as unknown));
+      if (row) found.set(doc, row);
+    }
+  }
+  return found;
+}
+
+function* rowsWith(docs: readonly Document[], documentClass: DocumentClass, key: string): Waiting<Row[]> {
+  const [doc] = docs;
+  const db = databaseOf(doc!.app!);
+  const query = doc!.getLoadQuery();
+  if (!query) return [];
+  addAnyOf(query, documentClass, key, [...new Set(docs.map((one) => one.getOriginalValue(key) as unknown))]);
+  const parameters: unknown[] = [];
+  const result = yield* db.runSQL(db.createSqlStatement(query, parameters), true, parameters);
+  return result.rows.map((_, i) => db.getRow(result, i, documentClass.schema));
+}

@@ -1,0 +1,2 @@
+/** How many videos a member votes for in a calendar year. */
+export const votesPerYear = 3;

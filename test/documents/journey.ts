@@ -120,6 +120,8 @@ export function describeDocuments(open: () => Session): void {
       .map(({ Nome }) => Nome);
     expect(names).toEqual(expect.arrayContaining(['fuori', 'dentro', 'accanto']));
     expect(names).not.toContain('guasto');
+    const some = await outcome(Autore.loadCollection(app, { Nome: ['dentro', 'fuori', 'x'], Nato: null }));
+    expect(some.length).toBe(2);
     expect(await outcome(inner.save())).toBe(true); // it was brought back to life by the first rollback, not the second
   });
 

@@ -403,7 +403,10 @@ export class Document extends DataRow {
   *loadCollectionByExample(collection: Collection<any>, options?: LoadOptions): Waiting<number> {
     return yield* loading.loadCollectionByExample(this, collection, options ?? {});
   }
-  /** The documents whose properties equal the template's values; null finds those without a value. */
+  /**
+   * The documents whose properties equal the template's values. Null finds those without a value, a list those that have
+   * one of its values.
+   */
   static *loadCollection<D extends Document>(
     this: DocumentClass<D>,
     app: Session,

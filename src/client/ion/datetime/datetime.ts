@@ -24,9 +24,9 @@ import { make } from '../make.ts';
 import { registerClickListener } from '../press.ts';
 import { openPicker } from './picker.ts';
 
-/** ISO text or a date; anything else is no date. */
-function readDate(given: unknown): Moment | undefined {
-  if (typeof given !== 'string' && !(given instanceof Date)) return undefined;
+/** A date, as such or as ISO text; other texts would be guesses. */
+function readDate(given: Date | string | null | undefined): Moment | undefined {
+  if (!given) return undefined;
   const date = typeof given === 'string' ? moment(given, moment.ISO_8601) : moment(given);
   return date.isValid() ? date : undefined;
 }

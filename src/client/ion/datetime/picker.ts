@@ -9,12 +9,17 @@ import { WheelView } from './wheel-view.ts';
 
 /** The wheels on which a date is chosen. */
 
-export interface PickerOptions {
-  value: Moment | undefined;
-  min: Moment | undefined;
-  max: Moment | undefined;
-  format: string | undefined;
+/** What the field says of the choice. */
+export interface Wanted {
+  value?: Moment | undefined;
+  min?: Moment | undefined;
+  max?: Moment | undefined;
+  /** Minutes from one choice to the next. */
   step: number;
+}
+
+export interface PickerOptions extends Wanted {
+  format: string | undefined;
   cancelText: string;
   doneText: string;
   done(value: Moment): void;
@@ -32,18 +37,18 @@ function words(): DateWords {
 }
 
 /** The date from which the wheels start, and the bounds. What the field does not say holds for this one opening. */
-export function startOf({ value, min, max, step }: PickerOptions): {
-  value: Moment;
-  min: Moment;
-  max: Moment;
-} {
+export function startOf({ value, min, max, step }: Wanted): { value: Moment; min: Moment; max: Moment } {
+  // No option stands for minutes between two steps.
+  const over = (min?.minute() ?? 0) % step;
+  const first = over ? min!.clone().add(step - over, 'minutes') : min;
   let start = value ?? moment();
   if (max && start.isAfter(max)) start = max;
-  if (min && start.isBefore(min)) start = min;
-  let first = min ?? start.clone().subtract(100, 'years').startOf('year');
-  const over = first.minute() % step;
-  if (over) first = first.clone().add(step - over, 'minutes'); // no option stands for the minutes before
-  return { value: start, min: first, max: max ?? start.clone().endOf('year') };
+  if (first && start.isBefore(first)) start = first;
+  return {
+    value: start,
+    min: first ?? start.clone().subtract(100, 'years').startOf('year'),
+    max: max ?? start.clone().endOf('year'),
+  };
 }
 
 const usualFormat = 'L HH:mm';

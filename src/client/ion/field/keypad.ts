@@ -45,8 +45,9 @@ export function openKeypad(field: IonInput): void {
     },
     close() {
       if (!overlay.isOpen()) return;
-      field.showTyped(input.value.replace(/\.$/, '')); // or the page would drop the whole number
+      input.value = input.value.replace(/\.$/, ''); // or the page would drop the whole number
       input.type = type;
+      field.markFilled(input.value !== '');
       input.readOnly = false; // pages check no field that is locked
       field.onFieldChange();
       field.lockKeyboard();

@@ -1,29 +1,24 @@
 import type { ElementConfig } from '../../../shared/wire/element-config.ts';
 import type { Example } from '../example.ts';
 
-const title = (id: string, innerText: string): ElementConfig => ({
-  id,
-  c: 'Container',
-  tag: 'ion-title',
-  children: [{ id: `${id}-text`, c: 'Container', className: 'toolbar-title', innerText }],
-});
+const title = (id: string, innerText: string): ElementConfig => ({ id, c: 'IonTitle', innerText });
 const text = (id: string, innerText: string): ElementConfig => ({ id, c: 'Container', tag: 'p', innerText });
-const button = (id: string, innerText = id): ElementConfig => ({
+const button = (id: string, label = id): ElementConfig => ({
   id,
-  c: 'Button',
-  className: 'button button-small',
-  innerText,
+  c: 'IonButton',
+  label,
   events: ['onClick'],
 });
 
 /** A page with a bar, enough to scroll, and whatever else is given. */
 function page(id: string, name: string, bar: object, ...content: ElementConfig[]) {
   const texts = Array.from({ length: 40 }, (_, at) => text(`${id}-p${at}`, `${name}, line ${at + 1}`));
+  const add = { id: `${id}-add`, c: 'IonButton', icon: 'add-circle', iconPosition: 'only', color: 'light' };
   const navBar = {
     id: `${id}-bar`,
     c: 'IonNavBar',
     color: 'primary',
-    children: [title(`${id}-title`, name)],
+    children: [title(`${id}-title`, name), { id: `${id}-buttons`, c: 'IonButtons', children: [add] }],
   };
   return {
     id,

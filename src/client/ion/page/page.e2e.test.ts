@@ -52,7 +52,7 @@ describeInChromium('pages', () => {
   const margins = (): Promise<number[]> =>
     page.evaluate(async () => {
       await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
-      const { marginTop, marginBottom } = document.querySelector('scroll-content')!.style;
+      const { marginTop, marginBottom } = document.querySelector<HTMLElement>('scroll-content')!.style;
       return [marginTop, marginBottom].map((margin) => Number.parseInt(margin));
     });
 

@@ -24,6 +24,20 @@ function openPopup(options: ViewOptions): void {
   server.events();
 }
 
+type Placement = [where: string, opener: [left: number, top: number], box: [left: number, top: number]];
+const boxes: Record<'ios' | 'md', Placement[]> = {
+  ios: [
+    ['below its element', [300, 300], [250, 349]],
+    ['above it where there is no room below', [300, 740], [250, 631]],
+    ['inside the screen', [0, 300], [0, 349]],
+  ],
+  md: [
+    ['over its element', [300, 300], [250, 300]],
+    ['over it, upwards, where there is no room below', [300, 740], [250, 680]],
+    ['inside the screen', [0, 300], [0, 300]],
+  ],
+};
+
 describeInChromium.each(['ios', 'md'] as const)('popup views on %s', (look) => {
   let browser: Browser;
   let page: Page;
@@ -52,19 +66,7 @@ describeInChromium.each(['ios', 'md'] as const)('popup views on %s', (look) => {
   const told = (): Promise<string[]> =>
     page.evaluate(() => server.events().map(({ obj, id }) => `${obj ?? ''} ${id}`.trim()));
 
-  test.each(
-    look === 'md'
-      ? ([
-          ['over its element', [300, 300], [250, 300]],
-          ['over it, upwards, where there is no room below', [300, 740], [250, 680]],
-          ['inside the screen', [0, 300], [0, 300]],
-        ] as const)
-      : ([
-          ['below its element', [300, 300], [250, 349]],
-          ['above it where there is no room below', [300, 740], [250, 631]],
-          ['inside the screen', [0, 300], [0, 349]],
-        ] as const),
-  )('a box shows %s', async (_, [left, top], [x, y]) => {
+  test.each(boxes[look])('a box shows %s', async (_, [left, top], [x, y]) => {
     await open({ ref: { id: 'opener' }, width: '200px' }, left, top);
     expect(await sides('.popover-content')).toEqual([x, y, x + 200, y + 100]);
     expect(await page.locator('.popover-arrow').count()).toBe(look === 'ios' ? 1 : 0);

@@ -13,7 +13,12 @@ import { Ion } from '../platform.ts';
 import type { IonTabs } from './tabs.ts';
 
 const properties: PropertyTable<IonTab, Properties> = {
-  ...kept('title', 'icon', 'badge', 'badgecolor', 'disabled'),
+  ...kept('title', 'badge', 'badgecolor', 'disabled'),
+  /** "*" stands for the icon that is there, and has the page shown or hidden anew. */
+  icon(tab, icon) {
+    if (icon === '*') tab.refresh();
+    else tab.icon = icon;
+  },
   visible(tab, visible) {
     tab.visible = visible;
     tab.refresh();

@@ -23,6 +23,7 @@ export function buildMap(
   map._useWindow = false;
   map._pageSize = 0;
   map._pageLimit = 0;
+  map.rowsInReach = 0;
   map.uiCache = [];
   map.uiRecycleBin = [];
   map._searchOptions = { likeType: LikeTypes.startsWith };
@@ -46,6 +47,7 @@ export function buildMap(
   map.loadsShown = 0;
   map.searching = false;
   map.rowsToUpdate = new Set();
+  map.groupsToUpdate = new Set();
   map.dataPagingMode = 0;
   map.dataPageSize = 100;
   map.dataPagingPreCount = false;

@@ -112,6 +112,8 @@ export class DataMap<R extends DataRow = QueryRow> {
 
   declare _pageSize: number;
   declare _pageLimit: number;
+  /** How many rows have elements. When rows go, the limit sinks to whole pages; what shows behind it stays. */
+  declare rowsInReach: number;
   declare dataPagingMode: number;
   declare dataPageSize: number;
   declare dataPagingPreCount: boolean;
@@ -141,9 +143,10 @@ export class DataMap<R extends DataRow = QueryRow> {
   /** The most rows that a client has needed at once. */
   declare maxWindowSize: number | undefined;
   declare lastMissingRecordRequest: string | undefined;
-  /** Elements that wait for a row. At the head, null stands for one that is still to be made. */
-  declare uiRecycleBin: (RowElementEntry | null)[];
+  /** Elements that wait for a row. */
+  declare uiRecycleBin: RowElementEntry[];
   declare rowsToUpdate: Set<R>;
+  declare groupsToUpdate: Set<DataGroup>;
   declare outputElements: OutputElement[];
   /** What the definition declares inside the map; each row has copies of it. */
   declare elements: Child[];
@@ -153,6 +156,8 @@ export class DataMap<R extends DataRow = QueryRow> {
   declare parent: DataRow | object | null;
   declare templateDataMap: DataMap<any> | undefined;
   declare groups: DataGroup[] | undefined;
+  /** Those before a load or a sort, until their elements have gone on to the new ones. */
+  declare formerGroups: DataGroup[] | undefined;
 
   constructor(view?: View, definition?: PlainDefinition, parent?: Parent | DataMap<any>) {
     buildMap(this, view, definition, parent);
@@ -699,10 +704,10 @@ export class DataMap<R extends DataRow = QueryRow> {
     grouping.findGroups(this, row);
   }
   updateHeaderElements(row: R): void {
-    grouping.writeHeaders(this, row);
+    grouping.makeHeaders(this, row);
   }
   updateFooterElements(row: R): void {
-    grouping.writeFooters(this, row);
+    row.group?.planUpdate();
   }
   removeGroups(): void {
     grouping.dropGroups(this);

@@ -31,18 +31,25 @@ export function reportMore(map: AnyMap, more: boolean): void {
 }
 
 export function setLimit(map: AnyMap, limit: number): void {
-  let shown = map._pageLimit;
+  let shown = map.rowsInReach;
   map._pageLimit = Math.max(limit, 0);
+  map.rowsInReach = Math.max(map._pageLimit, shown);
   for (let i = shown; i < Math.min(map._pageLimit, map.uiRows.length); i++) {
     // The elements come in the order of the list, whichever page answers first. A failed load has told `onError`.
-    run(rowAt(map, i), () => map.uiRows[shown++]?.updateElement());
+    run(rowAt(map, i), () => showNext((map as DataMap).uiRows[shown++]));
   }
   reportMore(map, hasMore(map));
 }
 
+function showNext(row: DataRow | undefined): void {
+  if (!row) return;
+  if (row.group) row.spliced = true; // rows behind it may have shown first, in another group
+  row.updateElement();
+}
+
 /** More rows wait for the list: beyond its limit, or in the database as far as anybody knows. */
 const hasMore = (map: AnyMap): boolean =>
-  map._pageLimit < map.uiRows.length ||
+  map.rowsInReach < map.uiRows.length ||
   (map.dataPagingMode !== PagingModes.none && !map.dataPagingPreCount && map.rows.length < map.dataEnd);
 
 export function* nextPage(map: AnyMap): Waiting<void> {
@@ -66,6 +73,7 @@ export function updateLimit(map: AnyMap): void {
   if (pageSize <= 0) return;
   const filled = Math.floor(uiRows.length / pageSize);
   if (filled > 0 && filled < Math.floor(currentPageSize / pageSize)) map.currentPageSize = filled * pageSize;
+  map.rowsInReach = Math.max(map.currentPageSize, Math.min(map.rowsInReach, uiRows.length));
   const more = hasMore(map);
   if (!more || map.loadingData) reportMore(map, more);
 }

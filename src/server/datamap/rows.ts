@@ -49,10 +49,17 @@ export function add(map: AnyMap, given: DataRow | Row, options?: AddOptions): an
   else if (map.rows[index]) map.rows.splice(index, 0, row);
   else map.rows[index] = row;
   if (row.isVisible()) {
-    map.updateElementsVisibleRow(row, index < 0 ? options : { position: index, ...options });
+    map.updateElementsVisibleRow(
+      row,
+      index < 0 ? options : { position: visiblePlace(map, row, index), ...options },
+    );
   }
   return row;
 }
+
+/** The same place among the visible rows, unless others are hidden or stand in another order. */
+const visiblePlace = (map: AnyMap, row: DataRow, index: number): number =>
+  map.rows[index - 1] === map.uiRows[index - 1] ? index : map.findRowPosition(row);
 
 export function insert(map: AnyMap, given: DataRow | Row, options?: AddOptions): any {
   const row = map.createRow(given) as DataRow;
@@ -90,6 +97,7 @@ export function clear(map: AnyMap): void {
 
 export function close(map: AnyMap): void {
   map.rowsToUpdate.clear();
+  map.groupsToUpdate.clear();
   for (const row of map.rows as DataMap['rows']) row?.close();
   for (const entry of [...map.uiCache, ...map.uiRecycleBin]) entry?.element.close(); // some stand in no list yet
   for (const child of [...map.elements]) child.close(true);
@@ -129,13 +137,14 @@ export function show(map: AnyMap, row: DataRow, position = -1): void {
 
 export function hide(map: AnyMap, row: DataRow): void {
   const { position, group } = row;
+  const reach = map.rowsInReach as number;
   if (position < 0) return;
   map.clearUETimeout(row);
   if (!map.loadingData) map.removeElementsData(row);
   map.uiRows.splice(position, 1);
-  group?.removeRow(row, false);
+  group?.removeRow(row);
   if (!map.loadingData) map.setPosition();
-  if (!map.useWindow) leave(map, row, position);
+  if (!map.useWindow) leave(map, row, position, reach);
   else if (!map.loadingData) setRowCount(map, map.uiRows.length);
   map.fireOnDataChange();
 }

@@ -22,8 +22,10 @@ export class DataSchema {
   declare header: RemElem | null | undefined;
   declare footer: RemElem | null | undefined;
   declare listBox: RemElem | null;
-  /** The element that stood behind the template in its container. */
+  /** The elements that stood behind the templates in their containers. */
   declare templateSiblingID: string | undefined;
+  declare headerSiblingID: string | undefined;
+  declare footerSiblingID: string | undefined;
 
   constructor(parent: DataMap<any> | null, definition?: SchemaDefinition) {
     this.template = null;
@@ -59,8 +61,9 @@ export class DataSchema {
   }
   /** Shows in the elements that another schema was shown in. */
   takeElements(other: DataSchema): void {
-    const { template, header, footer, listBox, templateSiblingID } = other;
-    Object.assign(this, { template, header, footer, listBox, templateSiblingID });
+    const { template, header, footer, listBox, templateSiblingID, headerSiblingID, footerSiblingID } = other;
+    Object.assign(this, { template, header, footer, listBox });
+    Object.assign(this, { templateSiblingID, headerSiblingID, footerSiblingID });
     for (const [name, { elements }] of Object.entries(other.columns)) {
       if (elements.length && this.columns[name]) this.columns[name].elements = [...elements];
     }

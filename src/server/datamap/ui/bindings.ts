@@ -39,9 +39,8 @@ export interface RowElementEntry {
   map: CloneMap;
   /** Not inserted into the list yet. */
   append?: boolean;
-  /** The row that shows it, or showed it last, and that row's group. */
+  /** The row that shows it, or showed it last. */
   row?: DataRow | undefined;
-  group?: DataGroup | undefined;
 }
 
 /** A widget that shows all rows at once. */

@@ -40,6 +40,7 @@ const own = new Set<keyof AnyMap>([
   'clientRefs',
   'observed',
   'groups',
+  'formerGroups',
   'oldRow',
   'uiCache',
   'uiRecycleBin',
@@ -48,11 +49,13 @@ const own = new Set<keyof AnyMap>([
   'maxWindowSize',
   'lastMissingRecordRequest',
   'rowsToUpdate',
+  'groupsToUpdate',
   'outputElements',
   'dataChangePlanned',
   'elapsedTimes',
   '_position',
   '_pageLimit',
+  'rowsInReach',
   '_query',
   '_searchOptions',
   '_calcRowCount',
@@ -82,7 +85,7 @@ export function copyState(source: AnyMap, copy: AnyMap, map: CloneMap | undefine
   app.eleMap[copy.id] = copy;
   if (map) map[source.id] = copy;
   copy._searchOptions = { ...source._searchOptions };
-  copy._pageLimit = source.pageSize;
+  copy._pageLimit = copy.rowsInReach = source.pageSize;
   copy.outputElements = [...source.outputElements];
   for (const child of source.elements) {
     const childCopy = child['clone'](map, view) as Child;

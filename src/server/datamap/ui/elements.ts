@@ -6,6 +6,8 @@ import { reportMore } from '../paging.ts';
 import type { DataRow } from '../row.ts';
 import type { AnyMap, CloneMap, RowElementEntry } from './bindings.ts';
 import { isModel } from './children.ts';
+import { changeGroup } from './grouping.ts';
+import { reaches } from './list.ts';
 import { dequeue, enqueue } from './queue.ts';
 import { writeRow } from './write.ts';
 
@@ -33,7 +35,7 @@ export function planUpdate(row: DataRow, anew = false): void {
   dequeue(map, row);
   if (!row.hasElement()) {
     if (map.useWindow) return; // the client asks for the rows that it wants
-    if (map.pageSize && position >= map.currentPageSize) return reportMore(map, true);
+    if (!reaches(map, position)) return reportMore(map, true);
   }
   enqueue(map, row);
 }
@@ -43,6 +45,7 @@ export function update(row: DataRow): void {
   row.ueTimer = false;
   const map = row.datamap;
   if (!map || row.position < 0 || (map.useWindow && !row.hasElement())) return;
+  if (row.group && changeGroup(map, row)) return;
   map.updateHeaderElements(row);
   if (map.template ? !row.hasElement() : !row.subDataMaps) row.createElement();
   writeRow(row);
@@ -92,7 +95,7 @@ export function detach(row: DataRow, keepVisible = false): Entry | undefined {
   else row.uiProps.entry = undefined;
   entry.element.setDataRow(undefined);
   if (!keepVisible) entry.element.visible = false;
-  return Object.assign(entry, { row, group: row.group });
+  return entry;
 }
 
 /**
@@ -118,7 +121,7 @@ export function attach(row: DataRow, entry: Entry, rownum?: number): void {
   const map = row.datamap!;
   if (row.uiProps.entry !== entry) row.detachElement(true); // in a window rows change places under their elements
   const { element, append } = entry;
-  row.uiProps.entry = Object.assign(entry, { row, group: undefined });
+  row.uiProps.entry = Object.assign(entry, { row });
   if (append && !map.useWindow) row.spliced = true;
   element.setDataRow(row);
   row.updateElement();
@@ -153,7 +156,7 @@ export function takeOut({ element, append }: Entry, animated?: boolean): void {
  */
 function leaveList(map: AnyMap, remains: boolean): void {
   if (!map.template) return;
-  const entries = new Set([...map.uiCache, ...map.uiRecycleBin].filter((entry) => entry != null));
+  const entries = new Set([...map.uiCache, ...map.uiRecycleBin].filter((entry) => entry !== undefined));
   for (const row of map.uiRows as (DataRow | undefined)[]) {
     if (!row) continue;
     dequeue(map, row);

@@ -1,8 +1,8 @@
 import { compareValues } from '../../core/locale/compare.ts';
 import type { DataRow } from '../row.ts';
 import type { AnyMap } from './bindings.ts';
-import { takeOut } from './elements.ts';
 import { DataGroup } from './groups.ts';
+import { reaches } from './list.ts';
 
 /** Rows find their groups, and groups the headers and footers that others have left behind. */
 
@@ -15,8 +15,9 @@ export function findGroups(map: AnyMap, row: DataRow): void {
   row.group = undefined;
   if (!criteria.length) return;
   const next = row.spliced ? (map.uiRows[row.position + 1] as DataRow | undefined) : undefined;
-  const inPage = row.inPagination();
+  const shows = reaches(map, row.position);
   let owner: AnyMap | DataGroup = map;
+  let former = map.formerGroups;
   criteria.forEach((criterion, level) => {
     const column = Object.keys(criterion)[0]!;
     const value = row.getColumn(column) as unknown;
@@ -27,73 +28,66 @@ export function findGroups(map: AnyMap, row: DataRow): void {
     let group: DataGroup | undefined = last && isOurs(last) ? last : groups.find(isOurs);
     if (!group) {
       group = new DataGroup(map, owner, level, column, value);
+      if (shows) group.succeed(former?.[groups.length]);
       groups.splice(nextGroup?.owner === owner ? groups.indexOf(nextGroup) : groups.length, 0, group);
     }
     group.rows.splice(nextGroup === group ? group.rows.indexOf(next!) : group.rows.length, 0, row);
     if (level === criteria.length - 1) row.group = group;
-    if (inPage) takeOver(map, group, level === criteria.length - 1);
     owner = group;
+    former = group.former?.groups ?? undefined;
   });
 }
 
-/**
- * Rows of a group take the elements that the group in the same place had before. null at the head of the kept elements
- * means that the next row gets a new one.
- */
-function takeOver(map: AnyMap, group: DataGroup, isLast: boolean): void {
-  const kept = map.uiRecycleBin;
-  while (kept[0]) {
-    const entry = kept[0];
-    const old = entry.group?.getGroup(group.level);
-    const order = old ? old.compare(group) : 1;
-    if (order > 0) {
-      kept.unshift(null);
-      return;
-    }
-    const isDeeper = Boolean(old!.groups?.length);
-    if (order === 0) {
-      if (old!.header || old!.footer) {
-        const { header, footer } = old!;
-        Object.assign(group, { map: old!.map, header, footer });
-        Object.assign(old!, { map: {}, header: null, footer: null });
-        for (const element of [header, footer]) element?.setDataGroup(group);
-      }
-      if (isDeeper !== isLast) return;
-    }
-    kept.shift();
-    entry.group!.removeRow(entry.row!, true);
-    takeOut(entry);
-    if (order === 0) {
-      kept.unshift(null);
-      return;
-    }
+/** A load or a sort makes new groups. Those in the same places take over the elements of the old ones. */
+export function renewGroups(map: AnyMap): void {
+  map.formerGroups = map.groups;
+  map.groupsToUpdate.clear();
+  map.groups = undefined;
+}
+
+export function dropFormerGroups(map: AnyMap): void {
+  const { formerGroups = [], groups = [] } = map as { formerGroups?: DataGroup[]; groups?: DataGroup[] };
+  map.formerGroups = undefined;
+  for (const group of [...groups, ...formerGroups]) group.dropSpare();
+  for (const group of formerGroups) group.remove();
+  forget(groups);
+}
+
+function forget(groups: readonly DataGroup[]): void {
+  for (const group of groups) {
+    group.former = undefined;
+    forget(group.groups ?? []);
   }
 }
 
-/** The row is the last of the group that shows. */
-function endsGroup(map: AnyMap, row: DataRow, group: DataGroup): boolean {
-  const next = map.uiRows[row.position + 1] as DataRow | undefined;
-  return !next?.inPagination() || groupOf(next, group.level) !== group;
+/** Moves a row whose values have changed to those of another group; true when it has moved, and will be written there. */
+export function changeGroup(map: AnyMap, row: DataRow): boolean {
+  for (let group = row.group; ; group = group.ownerGroup) {
+    if (!group) return false;
+    if (!compareValues(group.value, row.getColumn(group.column))) break;
+  }
+  const current = map.row as DataRow | null;
+  map.updateElementsInvisibleRow(row);
+  map.updateElementsVisibleRow(row, { position: map.findRowPosition(row) });
+  if (current) map.position = current.position;
+  return true;
 }
 
-/** Before a row is written: a new group's header comes with its first row, later ones follow every change. */
-export function writeHeaders(map: AnyMap, row: DataRow): void {
-  const { headerTemplate, footerTemplate } = map;
-  if (!headerTemplate || !row.group) return;
-  for (let level = 0, group; (group = groupOf(row, level)); level++) {
-    if (group.firstRow === row || !group.justCreated || !group.header) group.updateElement('header');
-    if (!footerTemplate && endsGroup(map, row, group)) group.justCreated = false;
+/** Before a row is written: its element may have to go into the header of its group. */
+export function makeHeaders(map: AnyMap, row: DataRow): void {
+  if (!map.headerTemplate || !row.group) return;
+  for (let level = 0; ; level++) {
+    const group = groupOf(row, level);
+    if (!group) return;
+    if (!group.header) group.updateElement('header');
   }
 }
 
-/** After a row is written: a new group's footer is complete with its last row. */
-export function writeFooters(map: AnyMap, row: DataRow): void {
-  if (!map.footerTemplate) return;
-  for (let group = row.group as DataGroup | undefined; group; group = group.ownerGroup) {
-    const isLast = endsGroup(map, row, group);
-    if (isLast || !group.justCreated || !group.footer) group.updateElement('footer');
-    if (isLast) group.justCreated = false;
-  }
+/** After all rows of a slice are written: headers and footers follow what has changed in their groups. */
+export function writeGroups(map: AnyMap): void {
+  const changed = [...(map.groupsToUpdate as Set<DataGroup>)];
+  map.groupsToUpdate.clear();
+  for (const group of changed) group.update();
 }
 
 export function dropGroups(map: AnyMap): void {
@@ -104,6 +98,6 @@ export function dropGroups(map: AnyMap): void {
       row.removeElement();
       row.group = undefined;
     }
-    group.remove(true);
+    group.remove();
   }
 }

@@ -5,9 +5,10 @@ import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import * as aggregates from '../aggregates.ts';
 import type { DataColumn } from '../columns.ts';
 import type { DataRow } from '../row.ts';
-import { isWithin, type AnyMap, type CloneMap, type GroupPart } from './bindings.ts';
+import { isWithin, type AnyMap, type CloneMap, type GroupPart, type RowElementEntry } from './bindings.ts';
 import { entryOf, takeOut } from './elements.ts';
-import { elementBehindList } from './list.ts';
+import { elementBehind } from './template.ts';
+import { planGroup } from './queue.ts';
 import { writeValue } from './write.ts';
 
 /**
@@ -26,10 +27,10 @@ export class DataGroup {
   declare header: RemElem | null;
   declare footer: RemElem | null;
   declare map: CloneMap;
-  /** Its rows are being written for the first time; the last of them completes it. */
-  declare justCreated: boolean;
-  /** Its place before a load or a sort has made new groups. */
-  declare oldIndex: number | undefined;
+  /** The group in the same place before a load or a sort. Its elements go on to this one and its rows. */
+  declare former: DataGroup | undefined;
+  /** Elements of its rows that wait for others. */
+  declare spare: RowElementEntry[];
 
   constructor(datamap: AnyMap, owner: AnyMap | DataGroup, level: number, column: string, value: unknown) {
     Object.assign(this, { datamap, owner, level, column, value });
@@ -38,7 +39,7 @@ export class DataGroup {
     this.header = null;
     this.footer = null;
     this.map = {};
-    this.justCreated = true;
+    this.spare = [];
   }
 
   // ---- Its place ----
@@ -56,7 +57,7 @@ export class DataGroup {
     return this.rows.at(-1);
   }
   get index(): number {
-    return this.oldIndex ?? groupsOf(this.owner).findIndex(({ value }) => compareValues(value, this.value));
+    return groupsOf(this.owner).indexOf(this);
   }
   /** The group of a level, among this one and those that hold it. */
   getGroup(level: number): DataGroup | undefined {
@@ -102,7 +103,7 @@ export class DataGroup {
 
   // ---- Header and footer ----
 
-  /** Writes the header or footer; the first time it is made. */
+  /** Writes the header or footer, and makes it when there is none. */
   updateElement(part: GroupPart): void {
     const { datamap } = this;
     if (!templateOf(datamap, part)) return;
@@ -130,16 +131,19 @@ export class DataGroup {
   }
   appendElement(part: GroupPart): void {
     const { datamap, ownerGroup } = this;
+    const schema = datamap.schema!;
     const child = this[part] as unknown as Child;
-    const container = templateOf(datamap, part)!.parent;
-    const isInHeader = part === 'footer' && this.nestedFooters();
-    if (isInHeader) {
-      (this.map[container.id] as RemElem).appendChild(child);
+    if (part === 'footer' && this.nestedFooters()) {
+      const container = this.map[datamap.footerTemplate!.parent.id] as RemElem;
+      container.insertBefore(child, elementBehind(schema, part, this.map));
       return;
     }
     const outer = this.nestedHeaders() ? ownerGroup?.getRowContainer() : undefined;
-    const behind = this.getNextOuterElement()?.id ?? (outer ? undefined : elementBehindList(datamap));
-    (outer ?? datamap.schema!.listBox!).insertBefore(child, behind);
+    const behind = outer
+      ? elementBehind(schema, 'template', ownerGroup!.map)
+      : elementBehind(schema, part, undefined);
+    const next = (part === 'header' && this.getFirstContent()) || this.getNextOuterElement();
+    (outer ?? schema.listBox!).insertBefore(child, next?.id ?? behind);
   }
   removeElement(part: GroupPart): void {
     const element = this[part];
@@ -176,14 +180,16 @@ export class DataGroup {
     return this.footerBehindRows ?? (this.nestedHeaders() ? undefined : this.getNextOuterElement());
   }
   getFirstOuterElement(): RemElem | undefined {
-    if (this.header) return this.header;
-    if (!this.nestedHeaders()) {
-      const first = this.groups?.length
+    return this.header ?? this.getFirstContent();
+  }
+  /** What stands behind the header, in the same container. */
+  private getFirstContent(): RemElem | undefined {
+    const rows = this.nestedHeaders()
+      ? undefined
+      : this.groups?.length
         ? firstOf(this.groups, (group) => group.getFirstOuterElement())
         : firstOf(this.rows, insertedElement);
-      if (first) return first;
-    }
-    return (!this.nestedFooters() && this.footer) || undefined;
+    return rows ?? ((!this.nestedFooters() && this.footer) || undefined);
   }
   getNextOuterElement(): RemElem | undefined {
     const next = groupsOf(this.owner)[this.index + 1];
@@ -194,33 +200,43 @@ export class DataGroup {
     );
   }
 
+  /** Plans the writing of header and footer, which may show numbers of all rows. */
+  planUpdate(): void {
+    planGroup(this.datamap, this);
+    this.ownerGroup?.planUpdate();
+  }
+  update(): void {
+    if (!this.rows.some((row) => row.hasElement())) return;
+    this.updateElement('header');
+    this.updateElement('footer');
+  }
+  get rowsAsShown(): DataRow[] {
+    return this.groups?.flatMap((group) => group.rowsAsShown) ?? this.rows;
+  }
+
   // ---- Its end ----
 
-  /** A row leaves; with `reusing` the group is one of those from before a load, of which only elements are left. */
-  removeRow(row: DataRow, reusing: boolean): void {
-    const { ownerGroup } = this;
+  /** A row leaves; with the last one the group goes. */
+  removeRow(row: DataRow): void {
     const place = this.rows.indexOf(row);
     if (place >= 0) this.rows.splice(place, 1);
     if (row.group === this) row.group = undefined;
-    const { firstRow } = this;
-    if (!firstRow || (reusing && place === 0)) this.remove(reusing);
-    else if (!reusing) {
-      if (firstRow.hasElement() || firstRow.ueTimer) {
-        this.updateElement('header');
-        this.updateElement('footer');
-      } else this.hideRow();
+    if (!this.rows.length) this.remove();
+    else {
+      this.hideRow();
+      planGroup(this.datamap, this);
     }
-    ownerGroup?.removeRow(row, reusing);
+    this.ownerGroup?.removeRow(row);
   }
   /** A row has lost its element, since it stands beyond the list's limit now. */
   hideRow(): void {
-    if (!this.rows.some((row) => row.hasElement())) this.removeElements();
+    if (!this.rows.some((row) => row.hasElement() || row.ueTimer)) this.removeElements();
     this.ownerGroup?.hideRow();
   }
-  remove(reusing: boolean): void {
+  remove(): void {
+    for (const group of [...(this.groups ?? [])]) group.remove();
+    this.datamap.groupsToUpdate.delete(this);
     this.removeElements();
-    for (const group of this.groups ?? []) group.remove(reusing);
-    if (reusing) return;
     const siblings = groupsOf(this.owner);
     const place = siblings.indexOf(this);
     if (place >= 0) siblings.splice(place, 1);
@@ -228,6 +244,19 @@ export class DataGroup {
   private removeElements(): void {
     this.removeElement('footer');
     this.removeElement('header');
+  }
+  /** Takes over what shows the group in the same place. */
+  succeed(former: DataGroup | undefined): void {
+    if (!former) return;
+    const { map, header, footer, spare } = former;
+    Object.assign(this, { former, map, header, footer, spare });
+    Object.assign(former, { map: {}, header: null, footer: null, spare: [] });
+    for (const element of [header, footer]) element?.setDataGroup(this);
+  }
+  /** Removes the elements for which no row has come. */
+  dropSpare(): void {
+    for (const entry of this.spare.splice(0)) takeOut(entry);
+    for (const group of this.groups ?? []) group.dropSpare();
   }
   close(): void {
     this.closeElement('footer');

@@ -1,73 +1,81 @@
-import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
+import type { Child } from '../../core/ui/rem-elem.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap, CloneMap } from './bindings.ts';
+import type { AnyMap } from './bindings.ts';
 import { entryOf, takeOut } from './elements.ts';
+import { dropFormerGroups, renewGroups } from './grouping.ts';
 import type { DataGroup } from './groups.ts';
 import { dequeue } from './queue.ts';
+import { elementBehind } from './template.ts';
 
 /** Rows come into a list, leave it and change their order. Their elements stay, and go on to other rows. */
 
 type Rows = (DataRow | undefined)[];
 
-const isInPage = (map: AnyMap, position: number): boolean => !map.pageSize || position < map.currentPageSize;
+export const reaches = (map: AnyMap, position: number): boolean =>
+  !map.pageSize || position < map.rowsInReach;
 
 /** A row has become visible at a place. */
 export function enter(map: AnyMap, row: DataRow, position: number): void {
-  const shows = isInPage(map, position);
+  const shows = reaches(map, position);
   take(map, row, shows);
-  if (!shows || !map.pageSize || map.loadingData) return;
-  const pushedOut = (map.uiRows as Rows)[map.currentPageSize];
+  if (map.loadingData || !map.pageSize || !shows) return;
+  const pushedOut = (map.uiRows as Rows)[map.rowsInReach];
   if (!pushedOut) return;
   dequeue(map, pushedOut);
   pushedOut.removeElement();
-  (pushedOut.group as DataGroup | undefined)?.hideRow();
+  pushedOut.group?.hideRow();
   pushedOut.updateElement(); // it lets the client know that more rows wait
 }
 
 /** Gives a row its group and the next element that is free. */
 function take(map: AnyMap, row: DataRow, shows: boolean, anew?: boolean): void {
   map.calcRowGroups(row);
-  const entry = shows ? map.uiRecycleBin.shift() : undefined;
+  row.group?.planUpdate();
+  const entry = shows ? (row.group?.spare ?? map.uiRecycleBin).shift() : undefined;
   if (entry) row.attachElement(entry);
   else row.updateElement(anew);
 }
 
-/** A row that was visible at a place is gone. */
-export function leave(map: AnyMap, row: DataRow, position: number): void {
+/** A row that was visible at a place is gone from a list that has reached so far. */
+export function leave(map: AnyMap, row: DataRow, position: number, reach: number): void {
   row.removeElement();
-  if (map.loadingData || !map.pageSize || position >= map.currentPageSize) return;
+  if (map.loadingData || !map.pageSize || position >= reach) return;
   map.updatePageLimit();
-  const slidIn = (map.uiRows as Rows)[map.currentPageSize - 1];
-  if (slidIn && !slidIn.hasElement()) slidIn.updateElement();
+  const slidIn = (map.uiRows as Rows)[reach - 1];
+  if (!slidIn || slidIn.hasElement()) return;
+  slidIn.spliced = true; // those behind it may be written first
+  slidIn.updateElement();
 }
 
 /** Keeps the elements of the present rows, as they show, for so many rows that are to come. */
 export function keepElements(map: AnyMap, count: number): void {
   if (map.useWindow) return;
-  const groups = map.groups as DataGroup[] | undefined;
-  if (groups && map._groupBy && count) {
-    groups.forEach((group, i) => (group.oldIndex = i));
-    map.groups = undefined;
-  } else map.removeGroups();
-  if (map.pageSize) map._pageLimit = map.pageSize;
-  for (const row of map.uiRows as Rows) {
-    const entry = row?.detachElement(true);
-    if (entry) map.uiRecycleBin.push(entry);
+  const renews = Boolean(map._groupBy && count);
+  if (map.groups && !renews) map.removeGroups();
+  if (map.pageSize) map._pageLimit = map.rowsInReach = map.pageSize;
+  for (const row of rowsAsShown(map)) {
+    if (!row) continue;
+    const entry = row.detachElement(true);
+    if (entry) (row.group?.spare ?? map.uiRecycleBin).push(entry);
+    row.group = undefined;
+    row.spliced = false;
   }
+  if (renews) renewGroups(map);
 }
 
 export function dropElements(map: AnyMap): void {
   if (map.useWindow) return;
-  for (const entry of map.uiRecycleBin.splice(0)) {
-    if (!entry) continue;
-    entry.group?.removeRow(entry.row!, true);
-    takeOut(entry);
-  }
+  for (const entry of map.uiRecycleBin.splice(0)) takeOut(entry);
+  dropFormerGroups(map);
 }
+
+/** A row that has changed its group stands where the group is, whatever its place among the others. */
+const rowsAsShown = (map: AnyMap): Rows =>
+  map.groups ? (map.groups as DataGroup[]).flatMap(({ rowsAsShown: rows }) => rows) : map.uiRows;
 
 /** Hands the kept elements to the rows in their new order. */
 export function placeAgain(map: AnyMap): void {
-  (map.uiRows as Rows).forEach((row, i) => row && take(map, row, isInPage(map, i), true));
+  (map.uiRows as Rows).forEach((row, i) => row && take(map, row, reaches(map, i), true));
 }
 
 /** Inserts a row's new element where the row stands. */
@@ -76,12 +84,12 @@ export function insertElement(map: AnyMap, row: DataRow): void {
   if (!entry) return;
   const group = row.group as DataGroup | undefined;
   const list = group?.getRowContainer() ?? map.schema!.listBox!;
-  list.insertBefore(entry.element as unknown as Child, elementBehind(map, row, group));
+  list.insertBefore(entry.element as unknown as Child, nextElement(map, row, group));
   entry.append = false;
   row.spliced = false;
 }
 
-function elementBehind(map: AnyMap, row: DataRow, group: DataGroup | undefined): string | undefined {
+function nextElement(map: AnyMap, row: DataRow, group: DataGroup | undefined): string | undefined {
   if (row.spliced) {
     const rows: Rows = group?.rows ?? map.uiRows;
     for (let i = (group ? rows.indexOf(row) : row.position) + 1; i < rows.length; i++) {
@@ -89,13 +97,5 @@ function elementBehind(map: AnyMap, row: DataRow, group: DataGroup | undefined):
       if (next && !next.append) return next.element.id;
     }
   }
-  return group?.getElementBehindRows()?.id ?? elementBehindList(map, group?.map);
-}
-
-/** What stood behind the row template in the screen's design; within a row or a group their copy of it. */
-export function elementBehindList(map: AnyMap, copies?: CloneMap): string | undefined {
-  const id = map.schema!.templateSiblingID;
-  if (id === undefined) return undefined;
-  const parentCopies = (map.parent as Partial<DataRow> | null)?.map;
-  return ((copies?.[id] ?? parentCopies?.[id]) as RemElem | undefined)?.id ?? id;
+  return group?.getElementBehindRows()?.id ?? elementBehind(map.schema!, 'template', group?.map);
 }

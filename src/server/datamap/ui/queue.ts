@@ -1,13 +1,15 @@
 import { later } from '../../core/process/turns.ts';
 import type { DataRow } from '../row.ts';
 import type { AnyMap } from './bindings.ts';
+import { writeGroups } from './grouping.ts';
+import type { DataGroup } from './groups.ts';
 
 /** The rows that wait for their elements to be written. A long list is written in slices, so that it holds nobody up. */
 
 const sliceMs = 5;
 
 export function enqueue(map: AnyMap, row: DataRow): void {
-  if (!map.rowsToUpdate.size) plan(map);
+  if (isEmpty(map)) plan(map);
   map.rowsToUpdate.add(row);
   row.ueTimer = true;
 }
@@ -17,6 +19,15 @@ export function dequeue(map: AnyMap, row: DataRow): void {
   map.rowsToUpdate.delete(row);
   row.ueTimer = false;
 }
+
+/** Headers and footers are written after the rows. */
+export function planGroup(map: AnyMap, group: DataGroup): void {
+  if (!map.parentElement) return;
+  if (isEmpty(map)) plan(map);
+  map.groupsToUpdate.add(group);
+}
+
+const isEmpty = (map: AnyMap): boolean => !map.rowsToUpdate.size && !map.groupsToUpdate.size;
 
 const plan = (map: AnyMap): void => later(map.app!, () => map.updateElementRows());
 
@@ -30,7 +41,8 @@ export function runSlice(map: AnyMap): void {
       queue.delete(row);
       row.updateElementTimer();
     }
+    writeGroups(map);
   } finally {
-    if (queue.size) plan(map);
+    if (!isEmpty(map)) plan(map);
   }
 }

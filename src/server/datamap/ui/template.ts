@@ -3,7 +3,8 @@ import { bagOf } from '../../core/ui/element/bag.ts';
 import { childrenOf } from '../../core/ui/element/tree.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataSchema } from '../schema.ts';
-import { isWithin } from './bindings.ts';
+import type { DataRow } from '../row.ts';
+import { isWithin, type CloneMap } from './bindings.ts';
 
 /** The templates of a list are taken out of the screen and stay as models; what held the row template becomes the list. */
 
@@ -24,7 +25,7 @@ export function setGroupTemplate(
   if (part === 'header' && schema.template && isWithin(schema.template, template)) {
     schema.setListBox(template.parent as RemElem);
   }
-  takeOut(schema, template);
+  takeOut(schema, part);
 }
 
 /** Lets a list ask for its rows. */
@@ -41,7 +42,7 @@ export function wireList(schema: DataSchema, listBox: RemElem | null): void {
     list['onNavigate'] = navigation;
     return;
   }
-  if (template) takeOut(schema, template);
+  if (template) takeOut(schema, 'template');
   list['onNextPage'] = (event: unknown) => map.nextPage(event);
 }
 
@@ -59,14 +60,30 @@ export function navigation(this: RemElem, { cmd, columns, rows, pos }: Navigatio
   map?.onNavigate(cmd, columns, rows, pos);
 }
 
-/** Notes what stands behind a template, where the rows have to come before it. */
-function takeOut(schema: DataSchema, template: RemElem): void {
+const siblingIDs = {
+  template: 'templateSiblingID',
+  header: 'headerSiblingID',
+  footer: 'footerSiblingID',
+} as const;
+type Part = keyof typeof siblingIDs;
+
+/** Notes what stands behind a template, where its copies have to come before it. */
+function takeOut(schema: DataSchema, part: Part): void {
+  const template = schema[part]!;
   const siblings = childrenOf(template.parent);
   const place = siblings.indexOf(template as unknown as Child);
   if (place < 0) return;
   const behind = siblings[place + 1]?.id;
-  if (template === schema.template || schema.templateSiblingID === template.id) {
-    schema.templateSiblingID = behind;
-  }
+  schema[siblingIDs[part]] = behind;
+  // The others may have stood before this one.
+  for (const field of Object.values(siblingIDs)) if (schema[field] === template.id) schema[field] = behind;
   template.parent.removeChild(template as unknown as Child);
+}
+
+/** What has to stand behind the copies of a template; within a row or a group their copy of it. */
+export function elementBehind(schema: DataSchema, part: Part, copies?: CloneMap): string | undefined {
+  const id = schema[siblingIDs[part]];
+  if (id === undefined) return undefined;
+  const parentCopies = (schema.parent?.parent as Partial<DataRow> | null)?.map;
+  return ((copies?.[id] ?? parentCopies?.[id]) as RemElem | undefined)?.id ?? id;
 }

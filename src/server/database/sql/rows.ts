@@ -115,7 +115,9 @@ function rowReaderOf(db: SqlContext, result: SqlResult, schema: RowSchema): RowR
     const steps: RowReader['steps'] = [];
     for (const [name, { datatype }] of Object.entries(schema.columns)) {
       const key = keyIn(first, name);
-      if (key !== undefined) steps.push({ name, key, read: readerOf(db, datatype) });
+      if (key === undefined) continue;
+      if (key !== name && Object.hasOwn(schema.columns, key)) continue; // it belongs to that column
+      steps.push({ name, key, read: readerOf(db, datatype) });
     }
     reader = { columns: schema.columns, steps };
     rowReaders.set(result, reader);

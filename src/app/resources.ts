@@ -31,8 +31,8 @@ export const resources = {
   'CVR-Full-color': '../resources/9398c36d-7929-450a-bc29-6b8165dda6ec.svg',
   // Mails.
   resetpassword: '../resources/d13673ca-6b2c-48e9-a45d-5ecab945ad1e.htm',
-  confermagadget: '../resources/b8dac1a6-9571-485f-8d47-e350081a273b.htm',
-  prenotagadget: '../resources/52a5679b-fe75-435f-a325-2a746d555ca9.htm',
+  confermagadget: '../resources/b0d9083f-0084-4ee6-b941-3b01b4197f42.htm',
+  prenotagadget: '../resources/af73c4db-b8f8-4b8c-ac04-f9385d10ddfa.htm',
   certificatoErrato: '../resources/9be1072b-daff-4dda-b2e7-e0404ae44aed.htm',
   welcome: '../resources/10df5c32-f8d5-47f0-a09f-6aa1aea96f2b.html',
   recuperoPassword: '../resources/f59b9bee-9322-4b46-954d-942347a4d2c0.htm',

@@ -3,7 +3,8 @@ import type { Session } from '../../server/core/session/session.ts';
 import type { Document } from '../../server/documents/document.ts';
 import { CVDB, type DocumentName } from '../documents/registry.ts';
 import type { Asker, Facts } from './rights.ts';
-import { lockMember, sql } from './sql.ts';
+import { lockMember } from './sql.ts';
+import { countedItem } from './stock.ts';
 
 /**
  * What the database says about a wish. Whatever another wish could change before this one is stored is locked until then.
@@ -20,8 +21,7 @@ const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]
     return { event: { Aperto, DataScadenzaPr, mealRefusal: event.checkPrenTT(), booked: rows.length > 0 } };
   },
   *Prenotazione(app, { IDMerchandising }) {
-    yield* sql(app, 'select 1 from Merchandising where Codice = $1 for no key update', IDMerchandising);
-    return { item: yield* CVDB.Merchandising.loadByKey(app, { Codice: IDMerchandising }) };
+    return { item: yield* countedItem(app, IDMerchandising) };
   },
   *Iscrizione(app, _row, { Codice: IDUtente }) {
     yield* lockMember(app, IDUtente);

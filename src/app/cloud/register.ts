@@ -1,14 +1,20 @@
 import { cloud, type CloudWork } from '../documents/cloud.ts';
+import * as bookings from './bookings.ts';
+import * as counts from './counts.ts';
 import { setDispositivoRemota } from './device-row.ts';
 import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './login.ts';
 import { certificatoErrato, inviaCredenziali, mailpassword } from './member-mails.ts';
 import { changePwd, checkPwd, loadByCredentials, sendPasswordEmail, takePassword } from './passwords.ts';
 import * as queries from './queries.ts';
 import { saveMember, setTessera } from './registration.ts';
+import { agreeOnTerms } from './terms.ts';
 
 /** Gives the documents the code that no phone has. */
 Object.assign(cloud, {
   ...queries,
+  ...counts,
+  ...bookings,
+  agreeOnTerms,
   certificatoErrato,
   changePwd,
   checkPwd,

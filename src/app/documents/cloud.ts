@@ -1,6 +1,10 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import type { Document } from '../../server/documents/document.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
 import type { Accesso } from './accesso.ts';
+import type { Evento } from './evento.ts';
+import type { Merchandising } from './merchandising.ts';
+import type { Prenotazione } from './prenotazione.ts';
 import type { Utente } from './utente.ts';
 
 /**
@@ -40,9 +44,15 @@ export interface CloudWork
       | 'loadByCredentials'
       | 'mailpassword'
     >,
-    Pick<typeof Accesso, 'chiudiAccesso' | 'creaTokenAccesso' | 'verificaTokenAccesso'> {
+    Pick<typeof Accesso, 'chiudiAccesso' | 'creaTokenAccesso' | 'verificaTokenAccesso'>,
+    Pick<typeof Evento, 'getNumeroTT'>,
+    WorkOf<Merchandising, 'getNumPrenotazioni' | 'getTotTaglie'>,
+    WorkOf<Prenotazione, 'aggiornaGadget' | 'mailDisponibile' | 'mailPrenotabile'> {
   /** Stores a password that somebody has typed. */
   takePassword(member: Utente): void;
   /** What belongs to each phase of a member's save. */
   saveMember(member: Utente, step: SaveStep): Waiting<void>;
+  saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void>;
+  /** Has the first step of an insert keep to the terms of whoever is logged in. */
+  agreeOnTerms(doc: Document, step: SaveStep): Waiting<void>;
 }

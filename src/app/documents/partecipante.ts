@@ -1,8 +1,38 @@
+import type { Waiting } from '../../shared/coroutine.ts';
 import { publish } from '../../server/core/namespace.ts';
 import { flag, text } from '../../server/database/schema/declare.ts';
+import type { SaveStep } from '../../server/documents/types.ts';
 import { Partecipanti as table } from '../schema/activities.ts';
+import { vltTipoNotifica, vltTipoPartecipante } from '../values/club-lists.ts';
 import { documentOf } from './club-document.ts';
+import { cloud } from './cloud.ts';
+import { CVDB } from './registry.ts';
+import { shownMember } from './shown-members.ts';
 
-/** A member who takes part in an event, or in its after-ride meal. */
-export class Partecipante extends documentOf(table, { derived: { Avatar: text, creaMemo: flag } }) {}
+/**
+ * A member who takes part in an event, or in its after-ride meal. Whoever joins in silence sets `creaMemo` to false once
+ * the row is marked for insertion.
+ */
+export class Partecipante extends documentOf(table, { derived: { Avatar: text, creaMemo: flag } }) {
+  override onInserting(): void {
+    if (!this.inserted) return;
+    this.DataOra = this.app!.locale.now().toDate();
+    this.creaMemo = true;
+  }
+  override *afterLoad(alreadyLoaded: boolean): Waiting<void> {
+    if (alreadyLoaded) return;
+    const member = yield* shownMember(this.app!, this.IDUtente);
+    if (member) this.Avatar = member.getSrcAvatar();
+    this.creaMemo = true;
+  }
+  override *onSave(step: SaveStep): Waiting<void> {
+    if (!this.inserted || this.deleted) return;
+    if (step.phase === 'beforeSave') yield* cloud.agreeOnTerms(this, step);
+    if (step.phase === 'afterSave' && this.creaMemo) {
+      const { Partecipazione, TerzoTempo } = vltTipoNotifica;
+      const type = this.Tipo === vltTipoPartecipante.Evento ? Partecipazione : TerzoTempo;
+      yield* CVDB.Utils.createMemo(this.app!, this.IDUtente, type, this.IDEvento);
+    }
+  }
+}
 publish('CVDB.Partecipante', Partecipante);

@@ -1,0 +1,76 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { SaveStep } from '../../server/documents/types.ts';
+import type { Merchandising } from '../documents/merchandising.ts';
+import type { Prenotazione } from '../documents/prenotazione.ts';
+import { CVDB } from '../documents/registry.ts';
+import type { Utente } from '../documents/utente.ts';
+import { vlStatoPrenotazione, vltStatoMerchand, vltTipoNotifica } from '../values/club-lists.ts';
+import { sendLetter, type Letter } from './mails.ts';
+import { countedItem } from './stock.ts';
+import { agreeOnTerms } from './terms.ts';
+
+/**
+ * What follows of a booking, within its save: the memo, the letter to the member, and the item's counts. A failed letter
+ * undoes the booking. What is handed over already concerns nobody any more.
+ */
+export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void> {
+  const isNew = booking.inserted && !booking.deleted;
+  if (step.phase === 'beforeSave' && isNew) yield* agreeOnTerms(booking, step);
+  if (step.phase !== 'afterSave' || booking.Stato !== vlStatoPrenotazione.Prenotato) return;
+
+  const member = yield* booking.getRelated(CVDB.Utente);
+  const item = yield* booking.getRelated(CVDB.Merchandising);
+  if (!member || !item) throw new Error(`A booking's ${member ? 'item' : 'member'} is not there any more`);
+  yield* report(booking);
+  if (isNew) yield* confirm(booking, member, item);
+  yield* booking.aggiornaGadget();
+}
+
+function* report(booking: Prenotazione): Waiting<void> {
+  const { app, inserted, updated, deleted, Codice, IDMerchandising, IDUtente } = booking;
+  const { Prenotazione: made, PrenotazioneMod: changed, PrenotazioneDel: gone } = vltTipoNotifica;
+  if (inserted ? deleted : !updated && !deleted) return;
+  const type = inserted ? made : deleted ? gone : changed;
+  yield* CVDB.Utils.createMemo(app!, IDUtente, type, deleted ? IDMerchandising : Codice);
+}
+
+function* confirm(booking: Prenotazione, member: Utente, item: Merchandising): Waiting<void> {
+  const values: Record<string, unknown> = {
+    '@@nickname@@': member.NickName,
+    '@@gadget@@': item.Descrizione,
+    '@@taglia@@': booking.Taglia,
+    '@@quantita@@': booking.Quantita,
+    '@@unitario@@': booking.Unitario,
+    '@@totale@@': booking.Totale,
+  };
+  const lists = (what: string): [string[], unknown[]] => {
+    const text = `Grazie per aver effettuato ${what}, di seguito il riepilogo dei dati `;
+    return [
+      [...Object.keys(values), '@@testo@@'],
+      [...Object.values(values), text],
+    ];
+  };
+  if (item.Stato === vltStatoMerchand.Disponibile) {
+    yield* booking.mailDisponibile('Nuovo ordine', member.Email, ...lists("l'ORDINE"));
+  }
+  if (item.Stato === vltStatoMerchand.Prenotabile) {
+    yield* booking.mailPrenotabile('Nuova Prenotazione', member.Email, ...lists('la PRENOTAZIONE'));
+  }
+}
+
+export function* aggiornaGadget({ app, IDMerchandising }: Prenotazione): Waiting<void> {
+  const item = yield* countedItem(app!, IDMerchandising);
+  if (item) yield* item.save(); // one that can't be saved keeps its counts, and the booking stands
+}
+
+// ---- The letters ----
+
+type Lists = [names: string[], values: unknown[]];
+
+const letter = (template: Letter['template']) =>
+  function* (_booking: Prenotazione, subject: string, to: string, ...[names, values]: Lists): Waiting<void> {
+    yield* sendLetter({ template, fromName: 'CVR', subject, to, names, values });
+  };
+
+export const mailDisponibile = letter('confermagadget');
+export const mailPrenotabile = letter('prenotagadget');

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import type { Evento } from '../../src/app/documents/evento.ts';
+import { CVDB } from '../../src/app/documents/registry.ts';
+import type { Utente } from '../../src/app/documents/utente.ts';
+import type { Session } from '../../src/server/core/session/session.ts';
+import { outcome } from '../setup/waiting.ts';
+import { memosAbout, usePeople } from './people.ts';
+import { phoneOf } from './phone.ts';
+import { create, useClub } from './session.ts';
+
+const club = useClub();
+const logIn = usePeople(club);
+
+const inHours = (hours: number): Date => new Date(Date.now() + hours * 3_600_000);
+
+async function announce(staff: Utente, more: Partial<Evento> = {}): Promise<Evento> {
+  const event = create(staff.app!, 'Evento', {
+    ...{ IDUtente: staff.Codice, Titolo: 'Giro del lago', DaData: inHours(48), TipoAttivita: 'mtb' },
+    ...{ TerzoTempo: true, InviaNotifica: true, TestoNotifica: 'Vieni anche tu', ...more },
+  });
+  expect([await outcome(event.save()), event.getDocErrors()]).toEqual([true, '']);
+  return event;
+}
+
+const loaded = async (app: Session, Codice: string): Promise<Evento> =>
+  (await outcome(CVDB.Evento.loadByKey(app, { Codice }, { childLevel: 1 })))!;
+const rides = async (): Promise<(number | null)[]> => {
+  const members = await outcome(CVDB.Utente.loadCollection(club.open(), {}, { orderBy: 'NickName' }));
+  return members.getLoopCollection().map(({ NumGiri }) => NumGiri);
+};
+
+test('an event is announced once, joined with the meal, and concluded with its riders', async () => {
+  const [ada, bruno, carla] = [await logIn('ada'), await logIn('bruno'), await logIn('carla')];
+  const event = await announce(ada);
+  const { Codice } = event;
+  expect(event).toMatchObject({ InviaNotifica: false, TestoNotifica: '', updated: false });
+  expect(await loaded(ada.app!, Codice)).toMatchObject({ InviaNotifica: false, TestoNotifica: '' });
+  event.Descrizione = 'Portate le luci';
+  await outcome(event.save());
+  expect(await memosAbout(club, Codice)).toBe('E');
+
+  for (const [member, meal, number] of [
+    [bruno, true, 3],
+    [carla, false, null],
+  ] as const) {
+    const there = await loaded(member.app!, Codice);
+    const joining = member.partecipaEvento(there, meal, number, 'Ezio', false, false);
+    expect(await outcome(joining)).toBe('OK');
+  }
+  expect(await memosAbout(club, Codice)).toBe('EPPT');
+  const joined = await loaded(phoneOf(bruno.app!), Codice);
+  expect(joined).toMatchObject({ NomeCompleto: 'ada Rossi', Nickname: 'ada', NumeroTT: 3 });
+  expect(joined.AData).toEqual(joined.DaData);
+  expect(joined.Partecipanti.getLoopCollection().map(({ Avatar }) => Avatar)).toEqual(
+    Array(2).fill(bruno.getSrcAvatar()),
+  );
+
+  const members = await outcome(CVDB.Utente.loadCollection(ada.app!));
+  for (const member of members.getLoopCollection()) member.Partecipa = member.NickName !== 'carla';
+  const unnamed = await loaded(ada.app!, Codice);
+  unnamed.Titolo = null as never;
+  expect(await outcome(unnamed.setPartecipanti(members))).toBe(false);
+  expect(await rides()).toEqual([null, null, null]);
+  expect(await outcome(event.setPartecipanti(members))).toBe(true);
+  await outcome(event.creaMemoConcludi(ada.Codice));
+  expect(await rides()).toEqual([1, 1, null]);
+  const past = await loaded(ada.app!, Codice);
+  expect(past.Stato).toBe('E');
+  const riders = past.Partecipanti.getLoopCollection().map(({ IDUtente }) => IDUtente);
+  expect(riders.toSorted()).toEqual([ada.Codice, bruno.Codice].toSorted());
+  expect(past.ParTerzoTempo.getLoopCollection()).toMatchObject([{ IDUtente: bruno.Codice, ConChi: 'Ezio' }]);
+  expect(await memosAbout(club, Codice)).toBe('CEPPT');
+
+  past.InviaNotifica = true;
+  past.deleted = true;
+  expect(await outcome(past.save())).toBe(true);
+  expect(await memosAbout(club, Codice)).toBe('CEPPT');
+  expect(await outcome(CVDB.Partecipante.loadCollection(ada.app!, { IDEvento: Codice }))).toHaveLength(0);
+});
+
+test.each([
+  ['E', { DataScadenzaPr: inHours(-1) }, 'Tempo scaduto per le prenotazioni'],
+  ['E', { Aperto: false }, "Impossibile partecipare quando l'evento è chiuso."],
+  [
+    'T',
+    { DataScadenzaTT: new Date('2024-03-12T17:30:00Z') },
+    'Tempo scaduto per le prenotazioni al terzo tempo: 12/03/2024 18:30',
+  ],
+] as const)('who joins an event ("%s") with %o hears "%s"', async (Tipo, more, refusal) => {
+  const ada = await logIn('ada');
+  const { Codice: IDEvento } = await announce(ada, { ...more, InviaNotifica: false });
+  for (const member of [await logIn('carla'), ada]) {
+    const row = create(member.app!, 'Partecipante', { IDEvento, IDUtente: member.Codice, Tipo });
+    const isStaff = member === ada;
+    expect([await outcome(row.save()), row.rowError]).toEqual(isStaff ? [true, ''] : [false, refusal]);
+  }
+  expect(await outcome(CVDB.Partecipante.loadCollection(ada.app!, { IDEvento }))).toHaveLength(1);
+});

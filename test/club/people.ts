@@ -1,0 +1,43 @@
+import { beforeAll } from 'vitest';
+import { prove } from '../../src/app/cloud/login.ts';
+import { CVDB } from '../../src/app/documents/registry.ts';
+import type { Utente } from '../../src/app/documents/utente.ts';
+import { outcome } from '../setup/waiting.ts';
+import { create, store, type TestClub } from './session.ts';
+
+const names = ['ada', 'bruno', 'carla'] as const;
+
+/** Three members, of whom ada is staff. Gives what logs one of them in, each time in a browser's session of its own. */
+export function usePeople(club: TestClub): (name: (typeof names)[number]) => Promise<Utente> {
+  const codes: Record<string, string> = {};
+  beforeAll(async () => {
+    (CVDB as any).Utils ??= {
+      *createMemo(app: any, IDUtente: any, Tipo: any, IDCodice: any) {
+        if (Tipo === 'E') {
+          const e = yield* CVDB.Evento.loadByKey(app, IDCodice);
+          e!.InviaNotifica = false;
+          e!.TestoNotifica = '';
+          yield* e!.save();
+        }
+        return yield* create(app, 'Bacheca', { IDUtente, Tipo, IDCodice, DataOra: new Date() }).save();
+      },
+    };
+    for (const Nome of names) {
+      const values = { Nome, Cognome: 'Rossi', NickName: Nome, Email: `${Nome}@example.org`, Password: '' };
+      const Ruolo = Nome === 'ada' ? 'A' : 'G';
+      codes[Nome] = (await store(club.open(), 'Utente', { ...values, Ruolo })).Codice;
+    }
+  });
+  return async (name) => {
+    const app = club.open();
+    prove(app, codes[name]!);
+    return (await outcome(CVDB.Utente.loadByKey(app, codes[name]!)))!;
+  };
+}
+
+/** The types of the memos about something, in order. */
+export async function memosAbout(club: TestClub, IDCodice: string): Promise<string> {
+  const memos = await outcome(CVDB.Bacheca.loadCollection(club.open(), { IDCodice }));
+  const types = memos.getLoopCollection().map(({ Tipo }) => Tipo!);
+  return types.toSorted().join('');
+}

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { pageScript } from '../../scripts/build/page-scripts.mjs';
 import { setHost } from '../../src/server/core/host.ts';
 import { handleMessage } from '../../src/server/core/process/start.ts';
+import '../../src/server/device/register.ts';
 import type { UiEvent } from '../../src/shared/wire/ui-event.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
 import './app.ts';

@@ -1,0 +1,124 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Merchandising } from '../../src/app/documents/merchandising.ts';
+import type { Prenotazione } from '../../src/app/documents/prenotazione.ts';
+import { CVDB } from '../../src/app/documents/registry.ts';
+import type { Utente } from '../../src/app/documents/utente.ts';
+import { outcome } from '../setup/waiting.ts';
+import { memosAbout, usePeople } from './people.ts';
+import { phoneOf } from './phone.ts';
+import { create, useClub } from './session.ts';
+
+const club = useClub();
+const logIn = usePeople(club);
+
+beforeEach(() => void club.mails());
+
+async function offer(staff: Utente, Stato: 'O' | 'D' = 'D'): Promise<Merchandising> {
+  const item = create(staff.app!, 'Merchandising', {
+    ...{ IDUtente: staff.Codice, NomeProdotto: 'Maglia', Descrizione: 'Maglia & <b>calze</b>', Stato },
+    ...{ Prezzo: 12.5, NumeroPezzi: 10, Prenotabile: true },
+  });
+  expect([await outcome(item.save()), item.getDocErrors()]).toEqual([true, '']);
+  return item;
+}
+
+/** What the screen makes of a member's wish; the price is the member's idea. */
+const wish = ({ app, Codice: IDUtente }: Utente, item: Merchandising, Quantita: number): Prenotazione =>
+  create(app!, 'Prenotazione', {
+    IDMerchandising: item.Codice,
+    ...{ IDUtente, Quantita, Taglia: 'M', Unitario: 0.01, Totale: 0.01 },
+  });
+
+const countsOf = async ({ Codice }: Merchandising): Promise<(number | null)[]> => {
+  const item = (await outcome(CVDB.Merchandising.loadByKey(club.open(), { Codice })))!;
+  return [item.Prenotazioni, item.Disponibilita];
+};
+
+test('two members book an item at once, one changes her mind, the other gets his pieces', async () => {
+  const [ada, bruno, carla] = [await logIn('ada'), await logIn('bruno'), await logIn('carla')];
+  const item = await offer(ada);
+  expect(await memosAbout(club, item.Codice)).toBe('M');
+  const [two, three] = [wish(bruno, item, 2), wish(carla, item, 3)];
+  expect(await Promise.all([two, three].map((booking) => outcome(booking.save())))).toEqual([true, true]);
+  expect(await countsOf(item)).toEqual([5, 5]);
+  expect(two).toMatchObject({ Unitario: 12.5, Totale: 25, Stato: 'P' });
+  const letters = club.mails().toSorted();
+  expect(letters).toHaveLength(2);
+  const letter = letters.find((text) => text.includes('To: bruno@example.org'))!;
+  expect(letter).toContain('Subject: Nuovo ordine');
+  for (const text of [
+    'Ciao bruno',
+    'ORDINE',
+    'Taglia: M<',
+    'Quantità: 2<',
+    'Euro 12.5<',
+    '</b>25',
+    'Maglia & &lt;b&gt;calze',
+  ])
+    expect(letter).toContain(text);
+  expect(letter).not.toContain('@@');
+
+  const shown = (await outcome(CVDB.Prenotazione.loadByKey(bruno.app!, { Codice: two.Codice })))!;
+  expect(shown).toMatchObject({ NomeCognome: 'bruno Rossi', NickName: 'bruno', updated: false });
+  shown.Selected = true;
+  await outcome(shown.save());
+  expect(await memosAbout(club, two.Codice)).toBe('R');
+  shown.Taglia = 'L';
+  await outcome(shown.save());
+  expect(await memosAbout(club, two.Codice)).toBe('OR');
+  const totals = await outcome(item.getTotTaglie(item.Codice));
+  const rows = totals.getLoopCollection().map(({ Stato, Taglia, Quantita }) => [Stato, Taglia, Quantita]);
+  expect(rows.toSorted()).toEqual([
+    ['P', 'L', 2],
+    ['P', 'M', 3],
+  ]);
+
+  three.deleted = true;
+  expect(await outcome(three.save())).toBe(true);
+  expect([await countsOf(item), await memosAbout(club, item.Codice)]).toEqual([[2, 8], 'LM']);
+
+  const handed = (await outcome(CVDB.Prenotazione.loadByKey(ada.app!, { Codice: two.Codice })))!;
+  Object.assign(handed, { Stato: 'C', IDUtenteConsegna: ada.Codice, DataConsegna: new Date() });
+  expect(await outcome(handed.save())).toBe(true);
+  handed.deleted = true;
+  expect(await outcome(handed.save())).toBe(true);
+  expect([await countsOf(item), await memosAbout(club, two.Codice)]).toEqual([[2, 8], 'OR']);
+  expect(club.mails()).toEqual([]);
+});
+
+test('what can not be had is refused, and nothing of it is stored', async () => {
+  const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
+  const item = await offer(ada, 'O');
+  for (const [pieces, refusal] of [
+    [-5, 'Occorre inserire i seguenti campi: <br>Quantità'],
+    [11, 'Disponibilità non sufficiente'],
+  ] as const) {
+    const booking = wish(bruno, item, pieces);
+    expect([await outcome(booking.save()), booking.rowError]).toEqual([false, refusal]);
+  }
+  const fails = vi.spyOn(CVDB.Prenotazione.prototype, 'mailPrenotabile').mockImplementation(() => {
+    throw new Error('No mail today');
+  });
+  const booking = wish(bruno, item, 10);
+  expect([await outcome(booking.save()), booking.rowError]).toEqual([false, 'No mail today']);
+  expect([await countsOf(item), await memosAbout(club, booking.Codice)]).toEqual([[0, null], '']);
+  fails.mockRestore();
+  expect(await outcome(booking.save())).toBe(true);
+  expect([await countsOf(item), await memosAbout(club, booking.Codice)]).toEqual([[10, 0], 'R']);
+  expect(club.mails()[0]).toContain('Subject: Nuova Prenotazione');
+});
+
+test('a phone gets the same totals, and sends no letters of its own', async () => {
+  const bruno = await logIn('bruno');
+  const item = await offer(await logIn('ada'));
+  const phone = phoneOf(bruno.app!);
+  const booking = create(phone, 'Prenotazione', {
+    ...{ IDMerchandising: item.Codice, IDUtente: bruno.Codice, Quantita: 4, Taglia: 'M', Unitario: 0 },
+  });
+  expect([await outcome(booking.save()), booking.Totale]).toEqual([true, 50]);
+  const there = (await outcome(CVDB.Merchandising.loadByKey(phone, { Codice: item.Codice })))!;
+  const totals = await outcome(there.getTotTaglie(item.Codice));
+  expect(totals.getLoopCollection()).toMatchObject([{ Stato: 'P', Taglia: 'M', Quantita: 4 }]);
+  const write = booking.mailDisponibile('Ciao', 'x@example.org', [], []);
+  await expect(outcome(write)).rejects.toThrow();
+});

@@ -31,7 +31,7 @@ const classOf = (name: string): DocumentClass => getClassByName(name) as Documen
 const moved = (doc: Document, to: Session, options: JsonOptions = {}): Document =>
   Document.fromJSON.call(classOf(doc.schema.className), to, doc.intoJSON({ ...whole, ...options }));
 
-function* passed(value: unknown, to: Session, hide?: JsonOptions): Waiting<unknown> {
+function passed(value: unknown, to: Session, hide?: JsonOptions): unknown {
   if (value instanceof Document) return moved(value, to, hide);
   if (!(value instanceof Collection)) return value === undefined ? null : structuredClone(value);
   const contentType = (value.rowTemplate as Document).class;
@@ -40,7 +40,7 @@ function* passed(value: unknown, to: Session, hide?: JsonOptions): Waiting<unkno
 
 function connect(phone: Session, cloud: Session): DocumentGateway {
   const answer = function* (value: unknown): Waiting<any> {
-    return yield* passed(value, phone, { replacer: yield* hiding(cloud) });
+    return passed(value, phone, { replacer: yield* hiding(cloud) });
   };
   return {
     *load(target, { remote: _, ...options }) {
@@ -69,8 +69,7 @@ function connect(phone: Session, cloud: Session): DocumentGateway {
     *call(target, method, given) {
       const isClass = typeof target === 'function';
       const there = isClass ? target : moved(target, cloud, { childLevel: 0 });
-      const args: unknown[] = [];
-      for (const arg of given) args.push(yield* passed(arg, cloud));
+      const args = given.map((arg) => passed(arg, cloud));
       yield* admitCall(cloud, there, method, args);
       if (isClass) args.unshift(cloud);
       return yield* answer(yield* (there as any)[method](...args));

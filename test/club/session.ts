@@ -14,6 +14,7 @@ import type { Database } from '../../src/server/database/database.ts';
 import { Postgres } from '../../src/server/database/drivers/postgres/postgres.ts';
 import '../../src/server/database/drivers/postgres/schema.ts';
 import type { DatabaseSession } from '../../src/server/database/model/session.ts';
+import '../../src/server/datamap/register.ts';
 import '../../src/server/documents/register.ts';
 import { NodeDriver } from '../../src/server/fs/node/node-driver.ts';
 import { useDatabase } from '../setup/database.ts';

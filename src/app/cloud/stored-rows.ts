@@ -1,8 +1,8 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import type { Row } from '../../server/database/model/query.ts';
+import { copyQuery } from '../../server/datamap/copy-query.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { DocumentClass } from '../../server/documents/types.ts';
-import { addAnyOf } from '../documents/batches.ts';
 import { databaseOf } from './sql.ts';
 
 /** How the database has these documents at this moment, found by the keys with which they were loaded. */
@@ -27,12 +27,19 @@ export function* storedRows(docs: readonly Document[]): Waiting<ReadonlyMap<Docu
   return found;
 }
 
+/** Without the hooks of a load: nobody will see these. */
 function* rowsWith(docs: readonly Document[], documentClass: DocumentClass, key: string): Waiting<Row[]> {
   const [doc] = docs;
   const db = databaseOf(doc!.app!);
-  const query = doc!.getLoadQuery();
+  const query = copyQuery(doc!.getLoadQuery());
   if (!query) return [];
-  addAnyOf(query, documentClass, key, [...new Set(docs.map((one) => one.getOriginalValue(key) as unknown))]);
+  const values = new Set(docs.map((one) => one.getOriginalValue(key) as unknown));
+  const list = [...values].flatMap((value, i) => [
+    { expr: i ? ',' : '(' },
+    { value, asPar: true, dt: 'vc' as const },
+  ]);
+  const column = { expr: key, from: query.from!.length > 1 ? 'A' : '' };
+  (query.where ??= []).push({ expr: 'in', p: [column, { p: [...list, { expr: ')' }] }] });
   const parameters: unknown[] = [];
   const result = yield* db.runSQL(db.createSqlStatement(query, parameters), true, parameters);
   return result.rows.map((_, i) => db.getRow(result, i, documentClass.schema));

@@ -1,10 +1,6 @@
 import { run, wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
 import type { Session } from '../../server/core/session/session.ts';
-import type { QueryToken, SelectQuery } from '../../server/database/model/query.ts';
-import { Collection } from '../../server/documents/collection.ts';
-import type { Document } from '../../server/documents/document.ts';
-import type { DocumentClass } from '../../server/documents/types.ts';
 
 /** A list's documents finish loading side by side; what each of them needs for itself is loaded for all at once. */
 
@@ -32,34 +28,4 @@ export function inBatches<V>(load: (app: Session, keys: string[]) => Waiting<Rea
     batch.keys.add(key);
     return (yield* wait<ReadonlyMap<string, V>>((resume) => void batch.waiting.push(resume))).get(key);
   };
-}
-
-/** Narrows a class's load query to the rows whose column has one of the values. */
-export function addAnyOf(
-  query: SelectQuery,
-  { schema }: DocumentClass,
-  column: string,
-  values: readonly unknown[],
-): void {
-  const { datatype: dt } = schema.columns[column]!;
-  const list = values.flatMap((value, i): QueryToken[] => [
-    { expr: i ? ',' : '(' },
-    { value, asPar: true, ...(dt ? { dt } : {}) },
-  ]);
-  const field = { expr: column, from: query.from!.length > 1 ? 'A' : '' };
-  (query.where ??= []).push({ expr: 'in', p: [field, { p: [...list, { expr: ')' }] }] });
-}
-
-/** The documents whose column has one of the values. */
-export function* loadAnyOf<D extends Document>(
-  app: Session,
-  documentClass: DocumentClass<D>,
-  column: string,
-  values: readonly string[],
-): Waiting<D[]> {
-  if (!values.length) return [];
-  const found = new Collection<D>(app, documentClass);
-  addAnyOf(found.query as SelectQuery, documentClass, column, values);
-  yield* found.load();
-  return found.getLoopCollection();
 }

@@ -1,12 +1,12 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
-import { inBatches, loadAnyOf } from './batches.ts';
+import { inBatches } from './batches.ts';
 import { CVDB } from './registry.ts';
 import type { Utente } from './utente.ts';
 
 const memberOf = inBatches<Utente>(function* (app, codes) {
-  const members = yield* loadAnyOf(app, CVDB.Utente, 'Codice', codes);
-  return new Map(members.map((member) => [member.Codice, member]));
+  const members = yield* CVDB.Utente.loadCollection(app, { Codice: codes });
+  return new Map(members.getLoopCollection().map((member) => [member.Codice, member]));
 });
 
 /**

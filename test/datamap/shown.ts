@@ -12,10 +12,15 @@ export interface Shown {
 
 /** A client that keeps what it is told, so that a test sees what its user would see. */
 export class Spectator extends FakeClient {
-  readonly elements = new Map<string, Shown>();
+  declare readonly elements: Map<string, Shown>;
   /** The commands since the last look. */
-  news: UiCommand[] = [];
-  private place = sent.length;
+  declare news: UiCommand[];
+  declare private place: number;
+
+  constructor(sid?: string, cid?: string) {
+    super(sid, cid);
+    Object.assign(this, { elements: new Map(), news: [], place: sent.length });
+  }
 
   /** Waits until the server side has nothing left to do. */
   async settle(): Promise<this> {

@@ -23,6 +23,8 @@ export interface ClientReference {
   tokens: ReferenceToken[];
 }
 
+type Resolved = Pick<ClientReference, 'obj' | 'prop'>;
+
 /** By the text of the path. */
 export type ClientReferences = Map<string, ClientReference>;
 
@@ -48,7 +50,7 @@ export function attach(map: AnyMap): void {
     const path = String(token.expr);
     let reference = references.get(path);
     if (!reference) {
-      reference = { ...resolve(map, token, path), tokens: [] };
+      reference = { ...ownRow(map, resolve(map, token, path)), tokens: [] };
       references.set(path, reference);
       if (reference.obj && map.parentElement) watch(map, reference.obj);
     }
@@ -83,7 +85,7 @@ const partsOf = (path: string): string[] =>
   });
 
 /** Finds the object that has the value, and the name of its property. */
-function resolve(map: AnyMap, token: ReferenceToken, path: string): Pick<ClientReference, 'obj' | 'prop'> {
+function resolve(map: AnyMap, token: ReferenceToken, path: string): Resolved {
   if (token.obj && token.prop) {
     const { obj, prop } = token;
     delete token.obj; // the query is copied as data
@@ -105,17 +107,20 @@ function resolve(map: AnyMap, token: ReferenceToken, path: string): Pick<ClientR
 /** The present value of a reference; null when there is none. */
 export function valueOf(map: AnyMap, { obj, prop }: ClientReference): unknown {
   if (!obj || prop === undefined) return null;
-  if (!isDataMap(obj)) return (obj as Record<string, unknown>)[prop] ?? null;
-  const row = (rowAround(map, obj) ?? obj.row) as DataRow | null;
-  return (row?.getColumn(prop) as unknown) ?? null;
+  const row: unknown = isDataMap(obj) ? obj.row : obj;
+  const value: unknown = isRow(row) ? row.getColumn(prop) : (row as Record<string, unknown> | null)?.[prop];
+  return value ?? null;
 }
 
-/** For a map that belongs to a row: that row, or one further out, when it is of the wanted map or of a copy of it. */
-function rowAround(map: AnyMap, wanted: AnyMap): DataRow | undefined {
+/** For a map that belongs to a row, the current row of the map around it is that row; so on further out. */
+function ownRow(map: AnyMap, found: Resolved): Resolved {
+  if (!isDataMap(found.obj)) return found;
   for (let row: unknown = map.parent; isRow(row); row = row.datamap?.parent) {
-    for (let at = row.datamap; at; at = at.templateDataMap) if (at === wanted) return row;
+    for (let at = row.datamap; at; at = at.templateDataMap) {
+      if (at === found.obj) return { ...found, obj: row };
+    }
   }
-  return undefined;
+  return found;
 }
 
 function takeChanges(map: AnyMap, changes: readonly Change[]): void {

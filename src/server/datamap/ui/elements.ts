@@ -49,28 +49,19 @@ export function update(row: DataRow): void {
   map.updateHeaderElements(row);
   if (map.template ? !row.hasElement() : !row.subDataMaps) row.createElement();
   writeRow(row);
-  try {
-    compose(map, row);
-  } catch (error) {
-    if (!map.useWindow) row.spliced = true; // the next update tries again, and inserts the element in its place
-    throw error;
-  }
+  compose(map, row);
   if (entryOf(row)?.append) map.appendRowElement(row);
   map.updateFooterElements(row);
 }
 
-/** Lets the app finish the row's element, and counts what still works on it. */
+/** Lets the app finish the row's element, and counts what still works on it. When that fails, the row shows as it is. */
 function compose(map: AnyMap, row: DataRow): void {
   const { uiProps } = row;
   uiProps.rowComp = (uiProps.rowComp ?? 0) + 1;
-  let returned = false;
   invoke(map, 'onRowComposition', [row, row.element ?? null], (_, error) => {
     uiProps.rowComp!--;
-    if (!error) return;
-    if (!returned) throw error;
-    raiseLater(map.app!, error);
+    if (error) raiseLater(map.app!, error);
   });
-  returned = true;
 }
 
 export function create(row: DataRow): void {

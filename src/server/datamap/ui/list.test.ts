@@ -1,24 +1,15 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
 import { Spectator } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
-import { wait } from '../../../shared/coroutine.ts';
 import { publish } from '../../core/namespace.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition } from '../../core/ui/definition.ts';
 import { screen } from '../../core/ui/view.ts';
-import type { Row } from '../../database/model/query.ts';
 import type { DataMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
 import '../register.ts';
 import type { DataGroup } from './groups.ts';
-
-const p = [
-  { name: 'Codice', datatype: 'i' },
-  { name: 'Titolo', datatype: 'vc' },
-  { name: 'Tipo', datatype: 'vc' },
-  { name: 'Luogo', datatype: 'vc' },
-  { name: 'Km', datatype: 'i' },
-] as const;
 
 const row = { class: 'Container', name: 'riga', children: [{ class: 'Span', name: 'titolo' }] } as const;
 const text = (innerText: string) => ({ class: 'Span', innerText }) as const;
@@ -91,58 +82,6 @@ beforeEach(async () => {
 
 const shown = (): string[] => client.texts(client.named('lista')[0]!);
 
-/** Numbers that look random and are the same in every run. */
-function numbers(seed: number): (below: number) => number {
-  let state = seed * 2654435761;
-  return (below) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return (state >>> 8) % below;
-  };
-}
-
-/** Lets a test say which rows the next loads bring. */
-function answerWith(map: DataMap<any>, rows: () => Row[]): void {
-  map.query = 'scripted';
-  map.execQuery = function* () {
-    return yield* wait<Row[]>((answer) => answer(rows()));
-  };
-  map.getResultCount = (result: any) => result.length;
-  map.getResultRow = (result: any, i: number) => result[i];
-}
-
-let code = 0;
-const newRow = (next: (below: number) => number): Row => ({
-  Codice: ++code,
-  Titolo: `${'abcdef'[next(6)]}${code}`,
-  Tipo: 'xyz'[next(3)],
-  Luogo: 'pq'[next(2)],
-  Km: next(9),
-});
-
-/** What changes in lists, any of it at any time. */
-function stepsOf(map: DataMap, next: (below: number) => number): (() => unknown)[] {
-  const any = (): DataMap['row'] => map.rows[next(map.length || 1)] ?? null;
-  const order = (): unknown => ['Titolo', 'Titolo desc', 'Km, Titolo', null][next(4)];
-  answerWith(map, () => Array.from({ length: next(12) }, () => newRow(next)));
-  return [
-    () => {
-      const row = map.createRow(newRow(next));
-      map.add(row, { position: map.findRowPosition(row) });
-    },
-    () => map.remove(any()),
-    () => map.delete(any()),
-    () => map.undoChanges(),
-    () => Object.assign(any() ?? {}, { hidden: next(2) === 1 }),
-    () => any()?.setValue('Titolo', newRow(next)['Titolo']),
-    () => any()?.setValue('Tipo', newRow(next)['Tipo']),
-    () => (map.orderBy = order()),
-    () => map.reload(),
-    () => map.nextPage(),
-    () => (map.position = next(map.length || 1)),
-    () => map.clear(),
-  ];
-}
-
 async function follow(
   map: DataMap,
   next: (below: number) => number,
@@ -180,7 +119,7 @@ describe.each([0, 5])('whatever happens, with pages of %i rows,', (pageSize) => 
     map.pageSize = pageSize;
     map.groupBy = ['Tipo', 'Tipo, Luogo'][seed % 3 ? 1 : 0];
     map.onHeaderComposition = (group, element) => {
-      (element as unknown as Around['testa']).tipo.innerText = `${group.value}`;
+      (element as unknown as Around['testa']).tipo.innerText = String(group.value);
     };
     map.onFooterComposition = (group, element) => {
       (element as unknown as Around['testa']['piede']).innerText = `= ${group.cardinality}`;

@@ -1,0 +1,111 @@
+import { beforeEach, expect, test } from 'vitest';
+import { columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
+import { Spectator, type Shown } from '../../../../test/datamap/shown.ts';
+import { startProcess } from '../../../../test/setup/session.ts';
+import { publish } from '../../core/namespace.ts';
+import { Session, setSessionClass } from '../../core/session/session.ts';
+import type { Definition } from '../../core/ui/definition.ts';
+import { screen } from '../../core/ui/view.ts';
+import type { DataMap } from '../datamap.ts';
+import '../register.ts';
+import { readWindow, widen } from './window.ts';
+
+const tree = [
+  {
+    class: 'Container',
+    name: 'lista',
+    children: [{ class: 'Container', name: 'riga', children: [{ class: 'Span', name: 'titolo' }] }],
+  },
+  { class: 'DataMap', name: 'eventi', p, useWindow: true, template: 'riga', fills: { titolo: 'Titolo' } },
+] as const satisfies readonly Definition[];
+class Long extends screen(tree) {}
+publish('Test.LongList', Long);
+
+let client: Spectator;
+let map: DataMap;
+beforeEach(async () => {
+  startProcess();
+  setSessionClass(Session);
+  client = new Spectator();
+  await client.start();
+  map = client.session.show(Long).eventi as DataMap;
+  await client.settle();
+});
+
+const list = (): Shown => client.named('lista')[0]!;
+
+async function ask(start: unknown, end: unknown): Promise<void> {
+  await client.send({ obj: list().id, id: 'onMissingRecord', content: { start, end } });
+  await client.settle();
+}
+
+/** The texts by the places where the client puts them. */
+const shown = (): unknown[] => {
+  const texts: unknown[] = [];
+  for (const row of list().children.slice(1)) if (row['d'] !== false) texts[row['rn']] = client.texts(row)[0];
+  return texts;
+};
+
+test('holds and sends only the rows near those in view', async () => {
+  for (let i = 0; i < 10_000; i++) map.add({ Titolo: `G${i}` });
+  await client.settle();
+  expect(list()).toMatchObject({ rowCount: 10_000, children: [{ n: 'riga' }] });
+  const made = (): number => client.news.filter(({ id }) => id === 'ib').length;
+  await ask(0, 30);
+  expect([made(), shown().length]).toEqual([30, 30]);
+  await ask(1, 31);
+  expect([made(), shown()[30], 0 in shown()]).toEqual([0, 'G30', false]);
+  expect(client.news).toHaveLength(2); // the row, and its text
+  await ask(5000, 5030);
+  expect([made(), shown()[5029], map.uiRows.filter((row) => row!.hasElement()).length]).toEqual([
+    0,
+    'G5029',
+    30,
+  ]);
+  await ask(9990, 1e9);
+  expect([made(), shown().length]).toEqual([0, 10_000]);
+});
+
+test.each(Array.from({ length: 10 }, (_, i) => i + 1))(
+  'whatever happens, each row in the window shows in its place, run %i',
+  async (seed) => {
+    const next = numbers(seed + 200);
+    const steps = stepsOf(map, next);
+    let [start, end] = [0, 4];
+    steps.push(() => map.add(newRow(next)));
+    steps.push(() => (end = (start = next(8)) + 1 + next(6)));
+    for (let i = 0; i < 40; i++) {
+      for (let n = next(4); n >= 0; n--) steps[next(steps.length)]!();
+      if (next(2)) continue;
+      await client.settle();
+      await ask(start, end);
+      const texts = shown();
+      for (let place = start; place < Math.min(end, map.count); place++) {
+        expect(texts[place]).toBe(map.uiRows[place]!['Titolo']);
+      }
+      expect(texts.length).toBeLessThanOrEqual(map.count);
+    }
+  },
+);
+
+/** Start and end as a client sends them, of 100 rows. */
+test.each<[unknown, unknown, unknown]>([
+  [10, 40, { start: 10, end: 40 }],
+  [90, 500, { start: 90, end: 100 }],
+  [500, 600, { start: 100, end: 100 }],
+  [-1, 5, undefined],
+  [5, 4, undefined],
+  ['0', 5, undefined],
+  [0, Infinity, undefined],
+  [0.5, 5, undefined],
+])('the window from %s to %s', (start, end, window) => expect(readWindow(start, end, 100)).toEqual(window));
+
+test.each<[start: number, end: number, width: number, wider: [number, number]]>([
+  [40, 70, 50, [30, 80]],
+  [0, 10, 20, [0, 20]],
+  [95, 100, 20, [80, 100]],
+  [10, 20, 5, [10, 20]],
+  [0, 10, 500, [0, 100]],
+])('%i to %i, at least %i wide', (start, end, width, [first, last]) => {
+  expect(widen({ start, end }, width, 100)).toEqual({ start: first, end: last });
+});

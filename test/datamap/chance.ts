@@ -1,0 +1,65 @@
+import { wait } from '../../src/shared/coroutine.ts';
+import type { Row } from '../../src/server/database/model/query.ts';
+import type { DataMap } from '../../src/server/datamap/datamap.ts';
+
+/** Rows, and what may happen to them, for tests that let much happen in any order. */
+
+export const columns = [
+  { name: 'Codice', datatype: 'i' },
+  { name: 'Titolo', datatype: 'vc' },
+  { name: 'Tipo', datatype: 'vc' },
+  { name: 'Luogo', datatype: 'vc' },
+  { name: 'Km', datatype: 'i' },
+] as const;
+
+/** Numbers that look random and are the same in every run. */
+export function numbers(seed: number): (below: number) => number {
+  let state = seed * 2654435761;
+  return (below) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return (state >>> 8) % below;
+  };
+}
+
+/** Lets a test say which rows the next loads bring. */
+export function answerWith(map: DataMap<any>, rows: () => Row[]): void {
+  map.query = 'scripted';
+  map.execQuery = function* () {
+    return yield* wait<Row[]>((answer) => answer(rows()));
+  };
+  map.getResultCount = (result: any) => result.length;
+  map.getResultRow = (result: any, i: number) => result[i];
+}
+
+let code = 0;
+export const newRow = (next: (below: number) => number): Row => ({
+  Codice: ++code,
+  Titolo: `${'abcdef'[next(6)]}${code}`,
+  Tipo: 'xyz'[next(3)],
+  Luogo: 'pq'[next(2)],
+  Km: next(9),
+});
+
+/** What changes in lists, any of it at any time. */
+export function stepsOf(map: DataMap, next: (below: number) => number): (() => unknown)[] {
+  const any = (): DataMap['row'] => map.rows[next(map.length || 1)] ?? null;
+  const order = (): unknown => ['Titolo', 'Titolo desc', 'Km, Titolo', null][next(4)];
+  answerWith(map, () => Array.from({ length: next(12) }, () => newRow(next)));
+  return [
+    () => {
+      const row = map.createRow(newRow(next));
+      map.add(row, { position: map.findRowPosition(row) });
+    },
+    () => map.remove(any()),
+    () => map.delete(any()),
+    () => map.undoChanges(),
+    () => Object.assign(any() ?? {}, { hidden: next(2) === 1 }),
+    () => any()?.setValue('Titolo', newRow(next)['Titolo']),
+    () => any()?.setValue('Tipo', newRow(next)['Tipo']),
+    () => (map.orderBy = order()),
+    () => map.reload(),
+    () => map.nextPage(),
+    () => (map.position = next(map.length || 1)),
+    () => map.clear(),
+  ];
+}

@@ -124,15 +124,18 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
   const wanted = source.getLoopCollection() as Document[];
   const targets = pairUp(before, wanted, identityOf);
   collection.reuseElements(source.count);
-  source.owner?.stopEvents(); // the source loses its documents, and its owner is not to mind
-  wanted.forEach((doc, i) => {
-    const target = targets[i];
-    target?.copyFrom(doc, options);
-    if (target) moveToEnd(collection, target);
-    else if (fickle) collection.add(doc, { takeOwnership: true });
-    else collection.add(doc.clone(childLevel));
-  });
-  source.owner?.startEvents();
+  source.owner?.stopEvents(); // the source may lose its documents, and its owner is not to mind
+  try {
+    wanted.forEach((doc, i) => {
+      const target = targets[i];
+      target?.copyFrom(doc, options);
+      if (target) moveToEnd(collection, target);
+      else if (fickle) collection.add(doc, { takeOwnership: true });
+      else collection.add(doc.clone(childLevel));
+    });
+  } finally {
+    source.owner?.startEvents();
+  }
   for (const doc of before) if (!targets.includes(doc)) collection.remove(doc);
   collection.loaded = source.loaded;
   collection.removeUnusedElements();

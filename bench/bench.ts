@@ -13,6 +13,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   maps: async () => (await import('./data-maps.ts')).measureDataMaps(),
   diagnostics: async () => (await import('./diagnostics.ts')).measureDiagnostics(),
   documents: async () => (await import('./documents.ts')).measureDocuments(),
+  club: async () => (await import('./club.ts')).measureClub(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
 };
 

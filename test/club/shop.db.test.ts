@@ -67,11 +67,10 @@ test('two members book an item at once, one changes her mind, the other gets his
   await outcome(shown.save());
   expect(await memosAbout(club, two.Codice)).toBe('OR');
   const totals = await outcome(item.getTotTaglie(item.Codice));
-  const rows = totals.getLoopCollection().map(({ Stato, Taglia, Quantita }) => [Stato, Taglia, Quantita]);
-  expect(rows.toSorted()).toEqual([
-    ['P', 'L', 2],
-    ['P', 'M', 3],
-  ]);
+  const rows = totals
+    .getLoopCollection()
+    .map(({ Stato, Taglia, Quantita }) => `${Stato} ${Taglia} ${Quantita}`);
+  expect(rows.toSorted()).toEqual(['P L 2', 'P M 3']);
 
   three.deleted = true;
   expect(await outcome(three.save())).toBe(true);

@@ -1,9 +1,10 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { Document } from '../../server/documents/document.ts';
+import type { Evento } from '../documents/evento.ts';
 import { CVDB, type DocumentName } from '../documents/registry.ts';
 import type { Asker, Facts } from './rights.ts';
-import { lockMember } from './sql.ts';
+import { lockMember, sql } from './sql.ts';
 import { countedItem } from './stock.ts';
 
 /**
@@ -14,11 +15,13 @@ type Find<D> = (app: Session, row: D, by: NonNullable<Asker>) => Waiting<Facts>;
 const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]>> } = {
   *Partecipante(app, { IDEvento, IDUtente, Tipo }, by) {
     yield* lockMember(app, by.Codice);
-    const event = yield* CVDB.Evento.loadByKey(app, { Codice: IDEvento });
-    if (!event) return { event };
-    const rows = yield* CVDB.Partecipante.loadCollection(app, { IDEvento, IDUtente, Tipo });
+    // Two hundred may join at once, and none of them needs what a loaded event shows.
+    const [row] = yield* sql<Partial<Evento> & { booked: boolean }>(app, askEvent, IDEvento, IDUtente, Tipo);
+    if (!row) return { event: null };
+    const { booked, ...dates } = row;
+    const event = new CVDB.Evento(app, dates);
     const { Aperto, DataScadenzaPr } = event;
-    return { event: { Aperto, DataScadenzaPr, mealRefusal: event.checkPrenTT(), booked: rows.length > 0 } };
+    return { event: { Aperto, DataScadenzaPr, mealRefusal: event.checkPrenTT(), booked } };
   },
   *Prenotazione(app, { IDMerchandising }) {
     return { item: yield* countedItem(app, IDMerchandising) };
@@ -38,6 +41,11 @@ const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]
     return { votes: { year, given: given.length } };
   },
 };
+
+const askEvent = `select
+    Aperto as "Aperto", DataScadenzaPr as "DataScadenzaPr", DataScadenzaTT as "DataScadenzaTT",
+    exists (select 1 from Partecipanti where IDEvento = $1 and IDUtente = $2 and Tipo = $3) as booked
+  from Eventi where Codice = $1`;
 
 export function* factsFor(name: DocumentName, doc: Document, by: Asker): Waiting<Facts> {
   const find = facts[name] as Find<Document> | undefined;

@@ -179,6 +179,19 @@ test.each<[string, string, unknown[], unknown, string?]>([
   expect(await commands(() => device.readStates())).toEqual(method.startsWith('watch') ? [request] : []);
 });
 
+test('an older alert that nobody waits for leaves the next question pending', async () => {
+  setSessionClass(Session);
+  client = new FakeClient();
+  await client.start();
+  const { notification } = client.session.device;
+  notification.alert('Ciao');
+  const got: unknown[] = [];
+  notification.confirm('Sure?', undefined, undefined, (whole) => void got.push(whole));
+  await answer('notification', 'alertCB', { result: 'OK' });
+  await answer('notification', 'confirmCB', { result: 1 });
+  expect(got).toEqual([{ result: 1 }]);
+});
+
 test('on a phone, pictures come as files, and only the phone prints pages and sends no pushes', async () => {
   const posted: UiCommand[] = [];
   setHost({ mode: 'page', send() {}, exit() {}, install() {} });

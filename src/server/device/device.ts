@@ -14,21 +14,12 @@ import { alertCB, olderForms, onPreUpload, serverPdf, serverPush } from './older
 import { PluginProxy, type DeviceAnswer } from './proxy.ts';
 
 /** Members of the device and of its proxies that no client sets, beside their operations and handlers. */
-const links = new Set([
-  ...Object.keys(plugins),
-  ...[
-    'app',
-    'id',
-    'viewport',
-    'states',
-    'cbmap',
-    'ipAddress',
-    'lscookiesNotYetAsked',
-    'lscookies',
-    'appManager',
-  ],
-  ...['device', 'cb', 'asked', 'gcmKey', 'certPath', 'keyPath', 'production'],
-]);
+const links = new Set(
+  `app id viewport states cbmap ipAddress lscookiesNotYetAsked lscookies appManager
+  device cb asked gcmKey certPath keyPath production`
+    .split(/\s+/)
+    .concat(Object.keys(plugins)),
+);
 
 /** Any browser sends properties: they never take the place of code or of what leads to the rest of the session. */
 const isProperty = (target: object, name: string): boolean =>

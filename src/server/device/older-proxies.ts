@@ -42,7 +42,8 @@ function begin(proxy: PluginProxy, id: string, busy: string, done: PluginProxy['
 }
 
 /** Ends the pending request, whatever its caller does with the answer. */
-function end(proxy: PluginProxy, answer: unknown): void {
+function end(proxy: PluginProxy, id: string, answer: unknown): void {
+  if (proxy.asked !== id) return; // nobody waited for this one
   try {
     proxy.cb?.(answer);
   } finally {
@@ -55,7 +56,7 @@ const ask = (id: string, busy: string, content?: Content): Methods => ({
     begin(this, id, busy, args[content?.length ?? 0] as PluginProxy['cb'], content?.(...args));
   },
   [`${id}CB`](answer) {
-    end(this, answer);
+    end(this, id, answer);
   },
 });
 
@@ -218,7 +219,7 @@ export const olderForms = {
     {
       /** The caller gets all cookies of the session, those of the shell among them. */
       getCookiesCB(this: PluginProxy, { result }: DeviceAnswer<object> = {}) {
-        end(this, Object.assign(this.app.cookies, result));
+        end(this, 'getCookies', Object.assign(this.app.cookies, result));
       },
     },
   ),

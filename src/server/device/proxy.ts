@@ -42,9 +42,10 @@ export function send({ app, id: obj }: PluginProxy, id: string, more: Partial<Ui
   return command;
 }
 
-/** The callback of the proxy, which then waits for no answer any more; only the method that left it may have it. */
+/** The callback that waits for this method's answer; the proxy then waits for none any more. */
 export function takeCallback(proxy: PluginProxy, method: string): Resumer<any> | undefined {
-  const { cb, asked } = proxy;
+  if (proxy.asked !== method) return undefined;
+  const { cb } = proxy;
   proxy.cb = undefined;
-  return asked === method ? cb : undefined;
+  return cb;
 }

@@ -39,5 +39,5 @@ export function* sendLetter(letter: Letter): Waiting<void> {
 /** The address of the club's picture in letters. */
 export function logoAddress(): string {
   const { publicUrl = '' } = (state.fs ?? {}) as { publicUrl?: string };
-  return process.env['MAIL_LOGO'] || `${publicUrl}/${resources['CVR-Full-color'].replace('../', '')}`;
+  return settings.mail.logo || `${publicUrl}/${resources['CVR-Full-color'].replace('../', '')}`;
 }

@@ -5,6 +5,8 @@ import { setDispositivoRemota } from './device-row.ts';
 import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './login.ts';
 import { certificatoErrato, inviaCredenziali, mailpassword } from './member-mails.ts';
 import { changePwd, checkPwd, loadByCredentials, sendPasswordEmail, takePassword } from './passwords.ts';
+import './first-club/start.ts';
+import { pushToMembers } from './pushes.ts';
 import * as queries from './queries.ts';
 import { saveMember, setTessera } from './registration.ts';
 import { agreeOnTerms } from './terms.ts';
@@ -23,6 +25,7 @@ Object.assign(cloud, {
   inviaCredenziali,
   loadByCredentials,
   mailpassword,
+  pushToMembers,
   saveMember,
   sendPasswordEmail,
   setDispositivoRemota,

@@ -8,6 +8,7 @@ import type { CVDB, DocumentName } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import type { Votazione } from '../documents/votazione.ts';
 import { bookingTotal } from '../rules/booking-total.ts';
+import { closedEvent, tooLate } from '../rules/joining.ts';
 import { votesPerYear } from '../rules/votes.ts';
 import {
   vlRuolo,
@@ -118,9 +119,9 @@ const joinEvent: Rule<Partecipante> = ({ row, facts: { event }, now }) => {
   if (row.NumeroTT && !isCount(row.NumeroTT)) return false;
   if (row.Tipo === vltTipoPartecipante.TerzoTempo) return event.mealRefusal || terms;
   if (row.Tipo !== vltTipoPartecipante.Evento) return false;
-  if (!event.Aperto) return "Impossibile partecipare quando l'evento è chiuso.";
+  if (!event.Aperto) return closedEvent;
   const isLate = event.DataScadenzaPr && now > event.DataScadenzaPr;
-  return isLate ? 'Tempo scaduto per le prenotazioni' : terms;
+  return isLate ? tooLate : terms;
 };
 
 const bookItem: Rule<Prenotazione> = ({ row, facts: { item }, now }) => {

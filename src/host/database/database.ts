@@ -10,7 +10,7 @@ export interface Database {
   readonly username: string;
   /** The server's address without a database. */
   readonly address: string;
-  /** Settings of the client library that have no place in the address. */
+  /** Settings of the client library that have no place in the address, and whether the host brought the server along. */
   readonly environment: Record<string, string>;
   /** Creates the database of that schema, unless it is there. */
   create(schema: string): Promise<void>;
@@ -94,7 +94,7 @@ export async function embeddedServer(dataDir: string, app: string): Promise<Data
   return {
     username: app,
     address,
-    environment: {},
+    environment: { EMBEDDED_DATABASE: '1' },
     create: (schema) =>
       create(() => connected({ connectionString: `${address}/postgres` }), `${app}-${schema}`),
     stop,

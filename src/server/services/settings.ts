@@ -13,6 +13,8 @@ export const settings = {
     testKey: env['MAIL_TEST_KEY'],
     /** The address that the club's mails come from. */
     from: env['MAIL_FROM'] || 'noreply@localhost',
+    /** The address of the picture at the top of the app's letters; the app has one of its own. */
+    logo: env['MAIL_LOGO'],
   },
   push: {
     android: {

@@ -55,14 +55,16 @@ test('an event is announced once, joined with the meal, and concluded with its r
     Array(2).fill(bruno.getSrcAvatar()),
   );
 
-  const members = await outcome(CVDB.Utente.loadCollection(ada.app!));
+  const phone = phoneOf(ada.app!);
+  const members = await outcome(CVDB.Utente.loadCollection(phone));
   for (const member of members.getLoopCollection()) member.Partecipa = member.NickName !== 'carla';
-  const unnamed = await loaded(ada.app!, Codice);
-  unnamed.Titolo = null as never;
-  expect(await outcome(unnamed.setPartecipanti(members))).toBe(false);
+  const ending = await loaded(phone, Codice);
+  ending.TipoAttivita = null as never;
+  expect(await outcome(ending.setPartecipanti(members))).toBe(false);
   expect(await rides()).toEqual([null, null, null]);
-  expect(await outcome(event.setPartecipanti(members))).toBe(true);
-  await outcome(event.creaMemoConcludi(ada.Codice));
+  ending.TipoAttivita = 'mtb';
+  expect(await outcome(ending.setPartecipanti(members))).toBe(true);
+  await outcome(ending.creaMemoConcludi(ada.Codice));
   expect(await rides()).toEqual([1, 1, null]);
   const past = await loaded(ada.app!, Codice);
   expect(past.Stato).toBe('E');

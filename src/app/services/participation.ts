@@ -3,6 +3,7 @@ import type { Evento } from '../documents/evento.ts';
 import type { Partecipante } from '../documents/partecipante.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
+import { isRefusal, tooLate } from '../rules/joining.ts';
 import { vltTipoPartecipante } from '../values/club-lists.ts';
 
 /** How a member takes part in an event, and in the meal after it. Both are rows of their own. */
@@ -21,19 +22,26 @@ function* isBooked(member: Utente, event: Evento, kind: Kind): Waiting<boolean> 
   return (yield* CVDB.Partecipante.loadCollection(member.app!, example)).length > 0;
 }
 
-function* book(
-  member: Utente,
-  event: Evento,
-  kind: Kind,
-  more: Partial<Partecipante> = {},
-): Waiting<boolean> {
-  if (yield* isBooked(member, event, kind)) return true;
+/** Gives the cloud's reason when it refuses the row: its clock and its event hold, not those of a phone. */
+function* book(member: Utente, event: Evento, kind: Kind, more: Partial<Partecipante> = {}): Waiting<string> {
+  if (yield* isBooked(member, event, kind)) return 'OK';
   const row = new CVDB.Partecipante(member.app);
   row.inserted = true;
   Object.assign(row, { IDUtente: member.Codice, IDEvento: event.Codice, Tipo: kind, ...more });
-  const saved = yield* row.save();
-  if (saved) rowsOf(event, kind).add(row);
-  return saved;
+  if (!(yield* row.save())) return isRefusal(row.rowError) ? row.rowError : 'ERR';
+  rowsOf(event, kind).add(row);
+  return 'OK';
+}
+
+const bookPlaces = (
+  member: Utente,
+  event: Evento,
+  people: number | null | undefined,
+  company: string | null | undefined,
+): Waiting<string> => book(member, event, meal, { NumeroTT: people ?? null, ConChi: company ?? null });
+
+export function* bookMeal(...wish: Parameters<typeof bookPlaces>): Waiting<boolean> {
+  return (yield* bookPlaces(...wish)) === 'OK';
 }
 
 /** Also removes a second row, which nobody could get rid of otherwise. */
@@ -60,20 +68,13 @@ export interface MealWish {
 
 export function* join(member: Utente, event: Evento, wish: MealWish, joined: boolean): Waiting<string> {
   const { DataScadenzaPr } = event;
-  if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return 'Tempo scaduto per le prenotazioni';
-  let good = true;
-  if (wish.wanted && !wish.booked) good = yield* bookMeal(member, event, wish.people, wish.company);
-  if (!wish.wanted && wish.booked) good = yield* dropMeal(member, event);
-  if (!joined && !(yield* book(member, event, ride))) good = false;
-  return good ? 'OK' : 'ERR';
+  if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return tooLate;
+  const answers: string[] = [];
+  if (wish.wanted && !wish.booked) answers.push(yield* bookPlaces(member, event, wish.people, wish.company));
+  if (!wish.wanted && wish.booked) answers.push((yield* dropMeal(member, event)) ? 'OK' : 'ERR');
+  if (!joined) answers.push(yield* book(member, event, ride));
+  return answers.find((answer) => answer !== 'OK') ?? 'OK';
 }
-
-export const bookMeal = (
-  member: Utente,
-  event: Evento,
-  people: number | null | undefined,
-  company: string | null | undefined,
-): Waiting<boolean> => book(member, event, meal, { NumeroTT: people ?? null, ConChi: company ?? null });
 
 /** Saves the whole event, without the member's rows of that kind. */
 export function* leave(member: Utente, event: Evento, kind: Kind): Waiting<boolean> {

@@ -233,7 +233,7 @@ export class IonAutoComplete extends Element {
         : [],
     );
     const typed = this.field.value;
-    const isKnown = entries.some(({ option, isChosen }) => isChosen || option.n === text);
+    const isKnown = entries.some(({ option, isChosen }) => isChosen || option.n === typed);
     if (this.acceptNewValues && typed && !isKnown) {
       entries.push({ option: { n: typed, v: typed }, index: list.length, isChosen: false, isNew: true });
     }
@@ -298,6 +298,7 @@ export class IonAutoComplete extends Element {
   private onInputChange(): void {
     if (this.isLocked()) return;
     const text = this.field.value;
+    this.opening?.();
     this.isEdited = true;
     rowClasses(this)?.toggle('input-has-value', text !== '');
     if (!this.asksServer()) return this.openCombo(text);

@@ -69,12 +69,27 @@ const dates: Part[] = [
       max: '2026-05-31',
     }),
   ),
+  item(
+    field('IonDateTime', 'Expires', {
+      displayFormat: 'DD/MM/YYYY',
+      value: '2020-05-11',
+      errorText: 'This date lies in the past',
+    }),
+  ),
   item({ c: 'IonDateTime', placeholder: 'Without a label', displayFormat: 'DD/MM/YYYY' }),
   item(field('IonDateTime', 'Closed', { disabled: true, displayFormat: 'DD/MM/YYYY', value: '2024-05-11' })),
 ];
 
 const options: Part[] = [
-  item(field('IonAutoComplete', 'City', { id: 'city', list, value: 2, events })),
+  item(
+    field('IonAutoComplete', 'City', {
+      id: 'city',
+      list,
+      value: 2,
+      events,
+      errorText: 'No ride begins here',
+    }),
+  ),
   item(
     field('IonAutoComplete', 'Or a new one', { ...stacked, list, acceptNewValues: true, openOnFocus: true }),
   ),

@@ -1,6 +1,7 @@
 import { state } from '../server/core/process/state.ts';
 import { setSessionClass } from '../server/core/session/session.ts';
 import './schema/db-corvalle.ts';
+import './services/utils.ts';
 import './documents/utente.ts';
 import './documents/giro.ts';
 import './documents/dispositivo.ts';
@@ -24,6 +25,9 @@ import './documents/parametro.ts';
 import './documents/tipo-attivita.ts';
 import './documents/accesso.ts';
 import { ClubSession } from './session.ts';
+import './navigation/main-page.ts';
+import './navigation/main.ts';
+import './screens/screen.ts';
 import './screens/welcome.ts';
 
 /** The club's classes, in the order in which they are loaded. */

@@ -67,7 +67,7 @@ export function prepare(owner: object, sidOf: (self: any, args: unknown[]) => st
   }
 }
 
-const isWaiting = (value: unknown): value is Waiting<unknown> =>
+export const isWaiting = (value: unknown): value is Waiting<unknown> =>
   value instanceof Call || Object.prototype.toString.call(value) === '[object Generator]';
 
 /**

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
@@ -10,18 +10,12 @@ import { create, databaseOf, store, useClub } from './session.ts';
 const club = useClub();
 
 beforeAll(() => {
-  const utils = {
-    *createMemo() {
-      yield* [];
-      return true;
-    },
-    *registraToken() {
-      yield* [];
-      return 'gcm-1';
-    },
-  };
-  (CVDB as { Utils: unknown }).Utils ??= utils;
+  vi.spyOn(CVDB.Utils, 'registraToken').mockImplementation(function* () {
+    yield* [];
+    return 'gcm-1';
+  });
 });
+afterAll(() => void vi.restoreAllMocks());
 
 const person = (Nome: string) => ({
   Nome,

@@ -11,17 +11,6 @@ const names = ['ada', 'bruno', 'carla'] as const;
 export function usePeople(club: TestClub): (name: (typeof names)[number]) => Promise<Utente> {
   const codes: Record<string, string> = {};
   beforeAll(async () => {
-    (CVDB as any).Utils ??= {
-      *createMemo(app: any, IDUtente: any, Tipo: any, IDCodice: any) {
-        if (Tipo === 'E') {
-          const e = yield* CVDB.Evento.loadByKey(app, IDCodice);
-          e!.InviaNotifica = false;
-          e!.TestoNotifica = '';
-          yield* e!.save();
-        }
-        return yield* create(app, 'Bacheca', { IDUtente, Tipo, IDCodice, DataOra: new Date() }).save();
-      },
-    };
     for (const Nome of names) {
       const values = { Nome, Cognome: 'Rossi', NickName: Nome, Email: `${Nome}@example.org`, Password: '' };
       const Ruolo = Nome === 'ada' ? 'A' : 'G';

@@ -1,11 +1,12 @@
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
-import type { SelectQuery, ValueToken } from '../../server/database/model/query.ts';
+import type { SelectQuery, SubqueryToken, ValueToken } from '../../server/database/model/query.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { DataMap } from '../../server/datamap/datamap.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { DocumentClass } from '../../server/documents/types.ts';
 import type { Evento } from '../documents/evento.ts';
+import type { News } from '../documents/news.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { DBCorvalle } from '../schema/db-corvalle.ts';
@@ -72,6 +73,18 @@ export const getCollGiri = (app: Session, codice: string): Waiting<Collection<Ev
       order: [{ ...column('DaData', 'Eventi'), order: 'd' }],
     },
   );
+
+export const contatoreNewsNonLette = (app: Session, member: string): Waiting<Collection<News>> => {
+  const read: SubqueryToken = {
+    select: [column('IDNews', 'NewsLettura')],
+    from: [{ expr: 'NewsLettura' }],
+    where: [equals(column('IDUtente', 'NewsLettura'), parameter(member))],
+  };
+  return found(app, CVDB.News, '', {
+    from: [{ expr: 'News' }],
+    where: [{ expr: 'not in', p: [column('Codice', 'News'), read] }],
+  });
+};
 
 const countOf = (rows: { count: number }[]): number => rows[0]?.count ?? 0;
 

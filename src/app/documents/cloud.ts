@@ -1,9 +1,13 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import type { PushMessage } from '../../server/device/cloud.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
+import type { PushFlag } from '../rules/memo-types.ts';
 import type { Accesso } from './accesso.ts';
 import type { Evento } from './evento.ts';
 import type { Merchandising } from './merchandising.ts';
+import type { News } from './news.ts';
 import type { Prenotazione } from './prenotazione.ts';
 import type { Utente } from './utente.ts';
 
@@ -46,6 +50,7 @@ export interface CloudWork
     >,
     Pick<typeof Accesso, 'chiudiAccesso' | 'creaTokenAccesso' | 'verificaTokenAccesso'>,
     Pick<typeof Evento, 'getNumeroTT'>,
+    Pick<typeof News, 'contatoreNewsNonLette'>,
     WorkOf<Merchandising, 'getNumPrenotazioni' | 'getTotTaglie'>,
     WorkOf<Prenotazione, 'aggiornaGadget' | 'mailDisponibile' | 'mailPrenotabile'> {
   /** Stores a password that somebody has typed. */
@@ -55,4 +60,6 @@ export interface CloudWork
   saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void>;
   /** Has the first step of an insert keep to the terms of whoever is logged in. */
   agreeOnTerms(doc: Document, step: SaveStep): Waiting<void>;
+  /** Has the members who want to hear of something pushed, once all is stored that belongs to it. */
+  pushToMembers(app: Session, wish: PushFlag, message: PushMessage): Waiting<void>;
 }

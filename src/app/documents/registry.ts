@@ -1,8 +1,5 @@
-import type { Waiting } from '../../shared/coroutine.ts';
 import { App } from '../../server/core/namespace.ts';
-import type { Session } from '../../server/core/session/session.ts';
-import type { ValueOf } from '../../shared/value-list.ts';
-import type { vltTipoNotifica } from '../values/club-lists.ts';
+import type { Utils } from '../services/utils.ts';
 import type { Accesso } from './accesso.ts';
 import type { Acconto } from './acconto.ts';
 import type { BachecaLettura } from './bacheca-lettura.ts';
@@ -26,13 +23,8 @@ import type { Utente } from './utente.ts';
 import type { Video } from './video.ts';
 import type { Votazione } from './votazione.ts';
 
-type MemoType = ValueOf<typeof vltTipoNotifica>;
-
 interface ClubClasses {
-  Utils: {
-    createMemo(app: Session, member: string, type: MemoType, code: string): Waiting<boolean>;
-    registraToken(app: Session): Waiting<string>;
-  };
+  Utils: typeof Utils;
   Accesso: typeof Accesso;
   Utente: typeof Utente;
   Giro: typeof Giro;

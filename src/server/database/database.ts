@@ -101,8 +101,11 @@ export class Database implements SqlContext {
   /** Statements that run, and one for an open transaction. */
   declare pendingOperations?: number;
   declare closeTimeout?: Timer | undefined;
-  /** Told once, with true for a commit that succeeded, when the present transaction ends. */
-  declare endTransactionCallback: ((committed: boolean) => void)[];
+  /**
+   * Told once, with true for a commit that succeeded, when the present transaction ends. Whoever ends it also waits for
+   * what follows of that, which can't undo the commit and so must not fail.
+   */
+  declare endTransactionCallback: ((committed: boolean) => unknown)[];
   declare lastRowsAffected?: number | undefined;
   declare lastInsertId?: number | string | undefined;
   declare logger?: { id: string; msgCounter: number };

@@ -174,10 +174,14 @@ function endOfTransaction(store: Database): Generator<unknown, void, any> {
   });
 }
 
-/** Runs the work when the caller's transaction is committed, at once outside one, and never after a rollback. */
-export function afterCommit(store: Database | undefined, work: () => void): void {
+/**
+ * Runs the work when the caller's transaction is committed, at once outside one, and never after a rollback. What the work
+ * gives to wait for, the commit waits for; outside a transaction the caller gets it.
+ */
+export function afterCommit(
+  store: Database | undefined,
+  work: () => Waiting<void> | void,
+): Waiting<void> | void {
   if (!store || !levelIn(store)) return work();
-  store.endTransactionCallback.push((committed) => {
-    if (committed) work();
-  });
+  store.endTransactionCallback.push((committed) => (committed ? work() : undefined));
 }

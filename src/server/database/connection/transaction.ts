@@ -1,4 +1,5 @@
 import { currentFlow, settled } from '../../../shared/coroutine.ts';
+import { isWaiting } from '../../../shared/waiting-methods.ts';
 import type { Database } from '../database.ts';
 import type { SqlClient } from '../model/dialect.ts';
 import { clean, open } from './connection.ts';
@@ -69,6 +70,7 @@ export function* end(db: Database, action: 'commit' | 'rollback'): Generator<unk
   if (record) db.log(failure ?? 'OK', record);
   const interested = db.endTransactionCallback;
   db.endTransactionCallback = [];
-  for (const tell of interested) tell(action === 'commit' && !failure);
+  const following = interested.map((tell) => tell(action === 'commit' && !failure));
   if (failure) throw failure;
+  for (const work of following) if (isWaiting(work)) yield* work;
 }

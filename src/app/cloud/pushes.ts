@@ -1,0 +1,82 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { raiseLater } from '../../server/core/process/turns.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import type { PushMessage } from '../../server/device/cloud.ts';
+import { afterCommit } from '../../server/documents/transaction.ts';
+import { CVDB } from '../documents/registry.ts';
+import type { PushFlag } from '../rules/memo-types.ts';
+import { databaseOf, sql, together } from './sql.ts';
+
+/** A member, and the phone on which pushes reach that member. */
+interface Recipient {
+  member: string;
+  token: string;
+}
+
+interface Push {
+  message: PushMessage;
+  recipients: Recipient[];
+}
+
+/** What goes out when the session's transaction has ended well. */
+const outgoing = new WeakMap<Session, Push[]>();
+
+export function* pushToMembers(app: Session, wish: PushFlag, message: PushMessage): Waiting<void> {
+  const recipients = yield* sql<Recipient>(
+    app,
+    `select IDUtente as member, max(TokenNotifiche) as token
+      from Dispositivi join Utenti on Utenti.Codice = IDUtente where ${wish}
+      group by IDUtente having count(*) = 1 and trim(max(TokenNotifiche)) <> ''`,
+  );
+  if (!recipients.length) return;
+  const delivery = afterCommit(databaseOf(app), () => {
+    const pushes = outgoing.get(app);
+    if (pushes) return void pushes.push({ message, recipients });
+    outgoing.set(app, [{ message, recipients }]);
+    return deliver(app);
+  });
+  if (delivery) yield* delivery;
+}
+
+/** Counts all pushes in one statement and hands them over. What they tell of is stored, so no failure comes back. */
+function* deliver(app: Session): Waiting<void> {
+  const pushes = outgoing.get(app)!;
+  outgoing.delete(app);
+  try {
+    const badges = yield* raiseBadges(
+      app,
+      pushes.flatMap(({ recipients }) => recipients.map(({ member }) => member)),
+    );
+    for (const { message, recipients } of pushes) {
+      for (const { member, token } of recipients) {
+        const badge = badges.get(member)! + 1;
+        badges.set(member, badge);
+        CVDB.Utils.InviaNotifica(app, { ...message, badge }, token);
+      }
+    }
+  } catch (error) {
+    raiseLater(app, error);
+  }
+}
+
+/**
+ * Adds one for each time that a member is named, and gives what the members had before. Everybody locks the rows in the
+ * same order, or two such statements could wait for each other.
+ */
+function* raiseBadges(app: Session, members: string[]): Waiting<Map<string, number>> {
+  let rows: { member: string; before: number }[] = [];
+  yield* together(app, function* () {
+    rows = yield* sql(
+      app,
+      `with pushed as (
+        select Codice as member, (select count(*) from unnest($1::text[]) as named where named = Codice) as pushes
+          from Utenti where Codice = any($1) order by Codice for no key update
+      )
+      update Utenti set Badge = coalesce(Badge, 0) + pushes from pushed where Codice = member
+        returning member, Badge - pushes as before`,
+      members,
+    );
+    return true;
+  });
+  return new Map(rows.map(({ member, before }) => [member, before]));
+}

@@ -1,0 +1,85 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { generateUID36 } from '../../shared/ids.ts';
+import { after } from '../../shared/timers.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import { readText } from '../../server/core/text/read-text.ts';
+import type { File } from '../../server/fs/file.ts';
+import type { FS } from '../../server/fs/fs.ts';
+import type { Iscrizione } from '../documents/iscrizione.ts';
+import { resources } from '../resources.ts';
+import { fillForm, formValues, type FormName } from '../rules/form-values.ts';
+import { writeLine } from './session-log.ts';
+
+/**
+ * The forms that a member signs at the club. They hold an address and a tax code, so on a server, whose files can be
+ * fetched by anybody who knows their names, they get names that nobody guesses, and do not stay.
+ */
+
+const forms = {
+  application: { page: resources.richiestaassociazioneHTML, name: 'richiesta-associazione' },
+  release: { page: resources.liberatoriaHTML, name: 'liberatoria' },
+};
+
+/** How long the member has to open a form, in milliseconds. */
+const lifetime = 600_000;
+/** The folder below that of the temporary files. */
+const folder = 'forms';
+
+/** A member's application as PDF: a phone offers it to its other apps, a browser shows it. */
+export const printForm = (form: FormName) =>
+  printing(form, function* (app, page) {
+    const { name } = forms[form];
+    const options = { type: 'share', documentSize: 'A4' };
+    if (app.runsLocally()) {
+      yield* app.device.pdf.fromData(page, { ...options, filename: `${name}.pdf` });
+      return;
+    }
+    const filename = `temp/${yield* placeFor(app, name)}.pdf`;
+    yield* show(app, (yield* app.device.pdf.fromData(page, { ...options, filename })) as File);
+  });
+
+/** A member's application as a page that the client opens. */
+export const openForm = (form: FormName) =>
+  printing(form, function* (app, page) {
+    const file = filesOf(app).file(`${yield* placeFor(app, forms[form].name)}.html`, 'temp');
+    yield* file.create();
+    yield* file.write(page);
+    yield* file.close();
+    yield* show(app, file);
+  });
+
+type Output = (app: Session, page: string) => Waiting<void>;
+
+/** The screen goes on in any case: a failure is only logged. */
+const printing = (form: FormName, output: Output) =>
+  function* (app: Session, application: Iscrizione): Waiting<void> {
+    app.showLoadingPopup(true, 'Stampa in corso...');
+    let failure: unknown;
+    try {
+      const dayOf = (date: Date): string => app.locale.moment(date).format('DD/MM/YYYY');
+      const page = yield* readText(forms[form].page, 'resource');
+      yield* output(app, fillForm(page, formValues(form, application, dayOf)));
+    } catch (error) {
+      failure = error;
+    }
+    app.showLoadingPopup(false);
+    if (failure) writeLine(app, `ECCEZIONE: ${String(failure)}`);
+  };
+
+const filesOf = (app: Session): FS => app.fs as unknown as FS;
+
+let tidied = false;
+
+/** A new name for a file. What a former process has left behind, for want of time to remove it, goes first. */
+function* placeFor(app: Session, name: string): Waiting<string> {
+  const home = filesOf(app).directory(folder, 'temp');
+  if (!tidied && (yield* home.exists())) yield* home.remove();
+  tidied = true;
+  yield* home.create();
+  return `${folder}/${name}-${generateUID36()}`;
+}
+
+function* show(app: Session, file: File): Waiting<void> {
+  after(lifetime, () => void file.remove());
+  yield* app.open(file.publicUrl ?? file);
+}

@@ -1,0 +1,84 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { after } from '../../shared/timers.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import type { PushMessage, PushTarget } from '../../server/device/cloud.ts';
+import { cloud } from '../documents/cloud.ts';
+import { CVDB } from '../documents/registry.ts';
+import type { Utente } from '../documents/utente.ts';
+import { memoTypes, plainText, type MemoCode, type MemoType } from '../rules/memo-types.ts';
+import { writeLine } from './session-log.ts';
+
+/** What members read on their phones' lock screens. */
+
+const messageOf = (body: string, ID: string, Tipo: MemoCode): PushMessage => ({
+  title: 'CVR',
+  body,
+  payload: { ID, Tipo },
+  sound: 'true',
+});
+
+/** Pushes a memo to the members who want to hear of its type. */
+export function* pushMemo(
+  app: Session,
+  _member: string,
+  code: string,
+  type: MemoCode,
+  text: string | null,
+): Waiting<void> {
+  const push = (memoTypes[type] as MemoType | undefined)?.push;
+  if (push) yield* cloud.pushToMembers(app, push, messageOf(plainText(text), code, type));
+}
+
+/** Pushes a text as it is to the members who want news. */
+export function* pushAsNews(
+  app: Session,
+  _member: string,
+  code: string,
+  type: MemoCode,
+  text: string | null,
+): Waiting<void> {
+  yield* cloud.pushToMembers(app, 'NotifNews', messageOf(text ?? '', code, type));
+}
+
+/** Milliseconds between the hand-over of a message and its push. */
+const delay = 1000;
+
+/** Hands a message over to the push services, which nobody waits for: they log what they refuse. */
+export function handOver(app: Session, message: PushMessage, phone: PushTarget): void {
+  after(delay, () => app.device.notification.push(message, phone));
+}
+
+// ---- On the member's phone ----
+
+/** The number of the club's project with Android's push service. It is no secret, and the club fills it in. */
+const project = '000000000000';
+
+/** Registers the phone for pushes and gives its token. */
+export function* registerForPushes({ device }: Session): Waiting<string> {
+  return yield* device.notification.register(device['operatingSystem'] === 'android' ? project : undefined);
+}
+
+/** Takes the number of pushes from the app's icon, and the member starts to count anew. A failure is only logged. */
+export function* clearBadge(app: Session, member: Utente | null | undefined): Waiting<void> {
+  const { notification } = app.device;
+  try {
+    yield* notification.getBadge(); // fails on a phone that gets no pushes
+    notification.setBadge(0);
+    if (!member) throw new Error('nobody is logged in');
+    yield* forgetCount(member);
+  } catch (error) {
+    writeLine(app, `ERRORE AZZERA BADGE ${String(error)}`);
+  }
+  if (member) writeLine(app, `utBadge.Badge: ${member.Badge}`);
+}
+
+/** The cloud has counted on since the member was loaded; a save that sees no change would leave that number. */
+function* forgetCount(member: Utente): Waiting<void> {
+  const stored = yield* CVDB.Utente.loadByKey(member.app!, { Codice: member.Codice });
+  if (stored) {
+    member.changePropDirect('Badge', stored.Badge, true);
+    member.setOriginalValue('Badge', stored.Badge);
+  }
+  member.Badge = 0;
+  yield* member.save();
+}

@@ -45,50 +45,47 @@ const query: SelectQuery = {
   from: [{ expr: 'Evento' }],
 };
 
+/** The element that stands for one ride. */
+export const riga = {
+  class: 'Container',
+  name: 'riga',
+  children: [
+    { class: 'Image', name: 'foto', style: { height: '20px' } },
+    { class: 'Span', name: 'titolo' },
+    { class: 'Span', name: 'posti' },
+    { class: 'Button', name: 'iscrivi', innerText: 'Partecipo', _on: { onClick: 'partecipa' } },
+  ],
+} as const;
+
+export const eventi = {
+  class: 'DataMap',
+  name: 'eventi',
+  query,
+  p: [
+    { name: 'Codice', datatype: 'i', pk: true, unbound: false },
+    { name: 'Titolo', datatype: 'vc', unbound: false },
+    { name: 'Foto', datatype: 'vc', unbound: false },
+    { name: 'Data', datatype: 'da', unbound: false },
+    { name: 'Posti', datatype: 'i', unbound: false },
+  ],
+  orderBy: 'Codice',
+  autoLoad: true,
+  template: 'riga',
+  fills: { foto: 'Foto', 'foto.alt': 'Titolo', titolo: 'Titolo', posti: 'Posti', 'foto.title': 'Data' },
+  _on: { onRowComposition: 'componi' },
+} as const;
+
 const tree = [
-  {
-    class: 'Container',
-    name: 'lista',
-    children: [
-      {
-        class: 'Container',
-        name: 'riga',
-        children: [
-          { class: 'Image', name: 'foto', style: { height: '20px' } },
-          { class: 'Span', name: 'titolo' },
-          { class: 'Span', name: 'posti' },
-          { class: 'Button', name: 'iscrivi', innerText: 'Partecipo', _on: { onClick: 'partecipa' } },
-        ],
-      },
-    ],
-  },
-  {
-    class: 'DataMap',
-    name: 'eventi',
-    query,
-    p: [
-      { name: 'Codice', datatype: 'i', pk: true, unbound: false },
-      { name: 'Titolo', datatype: 'vc', unbound: false },
-      { name: 'Foto', datatype: 'vc', unbound: false },
-      { name: 'Data', datatype: 'da', unbound: false },
-      { name: 'Posti', datatype: 'i', unbound: false },
-    ],
-    orderBy: 'Codice',
-    autoLoad: true,
-    template: 'riga',
-    fills: { foto: 'Foto', 'foto.alt': 'Titolo', titolo: 'Titolo', posti: 'Posti', 'riga.tooltip': 'Data' },
-    _on: { onRowComposition: 'componi' },
-  },
+  { class: 'Container', name: 'lista', children: [riga] },
+  eventi,
 ] as const satisfies readonly Definition[];
 
-type Eventi = RideList['eventi'];
-
 export class RideList extends screen(tree) implements HandlersOf<typeof tree> {
-  partecipa(_event: unknown, { row }: InRow<Eventi>): void {
+  partecipa(_event: unknown, { row }: InRow<RideList['eventi']>): void {
     row.Posti = row.Posti! - 1;
   }
-  componi(row: RowOf<Eventi>, riga: RideList['riga']): void {
-    riga.iscrivi.disabled = !row.Posti;
+  componi(row: RowOf<RideList['eventi']>, element: RideList['riga']): void {
+    element.iscrivi.disabled = !row.Posti;
   }
 }
 publish('Test.RideList', RideList);

@@ -74,6 +74,7 @@ export class Spectator extends FakeClient {
     const element = this.elements.get(obj ?? '');
     if (!element || !obj) return;
     if (id === 'ue') Object.assign(element, cnt);
+    else if (id === 'setRownum') element['rn'] = cnt;
     else if (id === 'rc') {
       const gone = typeof cnt === 'string' ? cnt : (cnt as { id: string }).id;
       element.children = element.children.filter((child) => child.id !== gone);

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
 import { Spectator, type Shown } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
 import { publish } from '../../core/namespace.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition } from '../../core/ui/definition.ts';
+import { RemElem } from '../../core/ui/rem-elem.ts';
 import { screen } from '../../core/ui/view.ts';
 import type { DataMap } from '../datamap.ts';
 import '../register.ts';
@@ -28,9 +29,17 @@ beforeEach(async () => {
   setSessionClass(Session);
   client = new Spectator();
   await client.start();
+  await open();
+  return () => {
+    RemElem.useProxy = true;
+    vi.restoreAllMocks();
+  };
+});
+
+async function open(): Promise<void> {
   map = client.session.show(Long).eventi as DataMap;
   await client.settle();
-});
+}
 
 const list = (): Shown => client.named('lista')[0]!;
 
@@ -69,6 +78,9 @@ test('holds and sends only the rows near those in view', async () => {
 test.each(Array.from({ length: 10 }, (_, i) => i + 1))(
   'whatever happens, each row in the window shows in its place, run %i',
   async (seed) => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    RemElem.useProxy = seed % 2 > 0; // pages notice changes in another way, and learn of new places in one of their own
+    await open();
     const next = numbers(seed + 200);
     const steps = stepsOf(map, next);
     let [start, end] = [0, 4];

@@ -1,0 +1,90 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { eventi, fillRides, RideList, riga } from '../../../../test/datamap/events-screen.ts';
+import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { FakeClient, sent, startProcess } from '../../../../test/setup/session.ts';
+import { useSQLite } from '../../../../test/setup/sqlite.ts';
+import type { ToApp } from '../../../shared/wire/parent-message.ts';
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
+import { publish } from '../../core/namespace.ts';
+import { handleMessage } from '../../core/process/start.ts';
+import { Session, setSessionClass } from '../../core/session/session.ts';
+import type { Definition } from '../../core/ui/definition.ts';
+import { screen } from '../../core/ui/view.ts';
+
+const box = { class: 'Container', name: 'lista', style: { width: '300px', height: '200px' } } as const;
+const pages = { dataPagingMode: 1, dataPageSize: 100, dataPagingPreCount: true } as const;
+
+/** Thousands of rows, of which the browser and the server side hold some. */
+const tree = [
+  { ...box, children: [{ ...riga, style: { height: '40px' } }] },
+  { ...eventi, ...pages, useWindow: true },
+] as const satisfies readonly Definition[];
+class LongRideList extends screen(tree) {}
+Object.assign(LongRideList.prototype, {
+  partecipa: RideList.prototype.partecipa,
+  componi: RideList.prototype.componi,
+});
+publish('Test.LongRideList', LongRideList);
+
+useSQLite();
+
+describeInChromium('a list of rows in a browser', () => {
+  let browser: Browser;
+  let page: Page;
+  let client: FakeClient;
+  let place = 0;
+
+  beforeAll(async () => {
+    await fillRides(2000);
+    startProcess();
+    setSessionClass(Session);
+    browser = await launchChromium();
+    page = await browser.newPage();
+    client = new FakeClient();
+    await client.start();
+    await page.exposeFunction('toServer', (content: UiEvent[]) =>
+      handleMessage({ type: 'appmsg', sid: client.sid, cid: client.cid, content } as ToApp),
+    );
+    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
+    await page.evaluate(() => {
+      const server = new FakeServer();
+      const { toServer } = globalThis as unknown as { toServer(events: unknown): void };
+      Client.proxy = { send: (_, events) => toServer(events) };
+      Object.assign(globalThis, { server });
+    });
+  });
+  afterAll(() => browser?.close());
+
+  /** Carries what the server side sends to the page, until both are quiet. */
+  async function settle(): Promise<void> {
+    for (let quiet = 0; quiet < 8; quiet++) {
+      await page.waitForTimeout(15);
+      const commands = client.commandsSince(place);
+      place = sent.length;
+      if (!commands.length) continue;
+      quiet = 0;
+      await page.evaluate((list) => server.send(...list), commands);
+    }
+  }
+  const rows = (): Promise<string[]> =>
+    page.evaluate(() => {
+      const seen = [30, 100, 180].map((y) => document.elementFromPoint(20, y)!.closest('[role=listitem]')!);
+      return seen.map((row) => [...row.querySelectorAll('span')].map((span) => span.innerText).join(': '));
+    });
+
+  test('shows those in view, wherever the user goes, and a button changes its own', async () => {
+    client.session.show(LongRideList);
+    await settle();
+    expect(await rows()).toEqual(['Giro 0: 3', 'Giro 2: 3', 'Giro 4: 3']);
+    await page.evaluate(
+      () => (document.querySelector('.window-scroller')!.parentElement!.scrollTop = 40 * 1500),
+    );
+    await settle();
+    expect(await rows()).toEqual(['Giro 1500: 3', 'Giro 1502: 3', 'Giro 1504: 3']);
+    await page.getByText('Giro 1502').locator('..').getByRole('button').click();
+    await settle();
+    expect(await rows()).toContain('Giro 1502: 2');
+    expect(await page.locator('[role=listitem]').count()).toBeLessThan(40);
+  });
+});

@@ -25,6 +25,9 @@ import './documents/parametro.ts';
 import './documents/tipo-attivita.ts';
 import './documents/accesso.ts';
 import { ClubSession } from './session.ts';
+import './navigation/main-page.ts';
+import './navigation/main.ts';
+import './screens/screen.ts';
 import './screens/welcome.ts';
 
 /** The club's classes, in the order in which they are loaded. */

@@ -4,6 +4,7 @@ import type { ConnectorReply, SyncEnvelope } from '../../shared/wire/parent-mess
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import type { Logger } from './process/state.ts';
 import type { Session } from './session/session.ts';
+import type { View } from './ui/view.ts';
 
 /**
  * The services that a session owns but that stand above the core. Each has a version here that does nothing; the
@@ -60,6 +61,8 @@ export interface Analytics {
   enabled: boolean;
   serverUrl: string;
   logEvent(event: AnalyticsEvent): void;
+  /** Records that a page is shown. */
+  logPage(view: View): void;
   logException(exception: CaughtException): void;
   saveIP(ip: string | undefined): void;
   onPause(event?: unknown): void;
@@ -159,6 +162,7 @@ const makers: Makers = {
     enabled: false,
     serverUrl: '',
     logEvent() {},
+    logPage() {},
     logException() {},
     saveIP() {},
     onPause() {},

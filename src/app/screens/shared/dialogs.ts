@@ -1,0 +1,57 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import type { Session } from '../../../server/core/session/session.ts';
+import type { Document } from '../../../server/documents/document.ts';
+
+/** What screens ask and tell in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
+
+/** Asks a question; true only when the second button is pressed. */
+export function* question(app: Session, message: string, yes = 'Ok'): Waiting<boolean> {
+  const answer: unknown = yield* app.popup({
+    type: 'alert',
+    title: 'CVR',
+    message,
+    buttons: ['Annulla', yes],
+  });
+  return answer === 1;
+}
+
+/** Says something, and goes on when it has been read. */
+export function* notice(app: Session, message: string, button = 'OK'): Waiting<void> {
+  yield* app.popup({ type: 'alert', title: 'CVR', message, buttons: [button] });
+}
+export function* warning(app: Session, message: string, button = 'OK'): Waiting<void> {
+  yield* app.popup({ type: 'alert', title: 'Attenzione', message, buttons: [button] });
+}
+
+/** Names the fields that are still to be filled; true when there are none. */
+export function* allFilled(
+  app: Session,
+  missing: readonly string[],
+  heading = 'Occorre inserire i seguenti campi: ',
+): Waiting<boolean> {
+  if (missing.length) yield* warning(app, [heading, ...missing].join('<br>'), 'Ok');
+  return !missing.length;
+}
+
+/** Says that something could not be saved. */
+export const saveFailed = (app: Session): Waiting<void> =>
+  warning(app, 'Rilevati errori durante il salvataggio.');
+
+/** Saves a document, with a change when one is given. After a failure the user knows, and the change is undone. */
+export function* saveOrTell<D extends Pick<Document, 'save'>>(
+  app: Session,
+  doc: D,
+  change: Partial<D> = {},
+): Waiting<boolean> {
+  const former: Partial<D> = {};
+  for (const name of Object.keys(change) as (keyof D)[]) former[name] = doc[name];
+  Object.assign(doc, change);
+  if (yield* doc.save()) return true;
+  Object.assign(doc, former);
+  yield* saveFailed(app);
+  return false;
+}
+
+/** Deletes a document. After a failure the user knows, and the document is back in its lists. */
+export const deleteOrTell = (app: Session, doc: Document): Waiting<boolean> =>
+  saveOrTell(app, doc, { deleted: true });

@@ -11,6 +11,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   queries: async () => (await import('./queries.ts')).measureQueries(),
   files: async () => (await import('./files.ts')).measureFiles(),
   maps: async () => (await import('./data-maps.ts')).measureDataMaps(),
+  lists: async () => (await import('./lists.ts')).measureLists(),
   diagnostics: async () => (await import('./diagnostics.ts')).measureDiagnostics(),
   documents: async () => (await import('./documents.ts')).measureDocuments(),
   club: async () => (await import('./club.ts')).measureClub(),

@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventi, fillRides, RideList, riga } from '../../../../test/datamap/events-screen.ts';
+import { eventi, fillRides, riga } from '../../../../test/datamap/events-screen.ts';
 import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
 import { FakeClient, sent, startProcess } from '../../../../test/setup/session.ts';
 import { useSQLite } from '../../../../test/setup/sqlite.ts';
@@ -9,8 +9,9 @@ import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { publish } from '../../core/namespace.ts';
 import { handleMessage } from '../../core/process/start.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
-import type { Definition } from '../../core/ui/definition.ts';
+import type { Definition, HandlersOf } from '../../core/ui/definition.ts';
 import { screen } from '../../core/ui/view.ts';
+import type { InRow } from './definition.ts';
 
 const box = { class: 'Container', name: 'lista', style: { width: '300px', height: '200px' } } as const;
 const pages = { dataPagingMode: 1, dataPageSize: 100, dataPagingPreCount: true } as const;
@@ -20,11 +21,12 @@ const tree = [
   { ...box, children: [{ ...riga, style: { height: '40px' } }] },
   { ...eventi, ...pages, useWindow: true },
 ] as const satisfies readonly Definition[];
-class LongRideList extends screen(tree) {}
-Object.assign(LongRideList.prototype, {
-  partecipa: RideList.prototype.partecipa,
-  componi: RideList.prototype.componi,
-});
+class LongRideList extends screen(tree) implements HandlersOf<typeof tree> {
+  partecipa(_event: unknown, { row }: InRow<LongRideList['eventi']>): void {
+    row.Posti = row.Posti! - 1;
+  }
+  componi(): void {}
+}
 publish('Test.LongRideList', LongRideList);
 
 useSQLite();
@@ -49,7 +51,7 @@ describeInChromium('a list of rows in a browser', () => {
     await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
     await page.evaluate(() => {
       const server = new FakeServer();
-      const { toServer } = globalThis as unknown as { toServer(events: unknown): void };
+      const { toServer } = globalThis as unknown as { toServer: (events: unknown) => void };
       Client.proxy = { send: (_, events) => toServer(events) };
       Object.assign(globalThis, { server });
     });

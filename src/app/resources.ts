@@ -37,6 +37,6 @@ export const resources = {
   welcome: '../resources/10df5c32-f8d5-47f0-a09f-6aa1aea96f2b.html',
   recuperoPassword: '../resources/f59b9bee-9322-4b46-954d-942347a4d2c0.htm',
   // Forms to print.
-  richiestaassociazioneHTML: '../resources/1c890383-1a4a-49ff-a53a-2ab8a51d0ab1.html',
-  liberatoriaHTML: '../resources/fbb7c5d7-96e7-47b8-982e-1fa5b4315769.html',
+  richiestaassociazioneHTML: '../resources/a2039077-5166-420d-b374-36438ed40709.html',
+  liberatoriaHTML: '../resources/79dd71d9-5959-4990-bfa3-27965160302e.html',
 } as const;

@@ -3,6 +3,7 @@ import type { Session } from '../../server/core/session/session.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { Evento } from '../documents/evento.ts';
 import { CVDB, type DocumentName } from '../documents/registry.ts';
+import { wordMemo } from '../services/memos.ts';
 import type { Asker, Facts } from './rights.ts';
 import { lockMember, sql } from './sql.ts';
 import { countedItem } from './stock.ts';
@@ -39,6 +40,9 @@ const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]
     const year = app.locale.now().year();
     const given = yield* CVDB.Votazione.loadCollection(app, { IDUtente, Anno: year });
     return { votes: { year, given: given.length } };
+  },
+  *Bacheca(app, { Tipo, IDCodice }, { Codice }) {
+    return { memo: { TipoDue: null, ...(yield* wordMemo(app, Codice, Tipo!, IDCodice!)) } };
   },
 };
 

@@ -1,5 +1,6 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { publish } from '../../src/server/core/namespace.ts';
+import { state } from '../../src/server/core/process/state.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
@@ -14,6 +15,7 @@ const tree = [
       { class: 'Span', name: 'greeting', innerText: 'Who are you?' },
       { class: 'Input', name: 'mail', visible: false },
       { class: 'Button', name: 'tell', innerText: 'Anna', _on: { onClick: 'greet' } },
+      { class: 'Button', name: 'share', innerText: 'Share', _on: { onClick: 'invite' } },
     ],
   },
 ] as const satisfies readonly Definition[];
@@ -32,6 +34,10 @@ class Greeting extends screen(tree) implements HandlersOf<typeof tree> {
     this.mail.focus();
     this.app.setCookie('name', 'Anna', { exdays: 1 });
   }
+
+  invite(): void {
+    this.share.innerText = this.app.requestConnectionUrl();
+  }
 }
 publish('Test.Greeting', Greeting);
 
@@ -44,3 +50,4 @@ class TestSession extends Session {
   }
 }
 setSessionClass(TestSession);
+state.info = { id: 'test' };

@@ -1,0 +1,111 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { build } from 'esbuild';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, test, vi } from 'vitest';
+import { startHost, type Host } from '../../src/host/host.ts';
+import { readSettings } from '../../src/host/settings.ts';
+import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+
+/** The app process as it is shipped, with a small app in place of the club's. Beside it lies the id of its process. */
+async function buildProcess(folder: string): Promise<void> {
+  const app = path.resolve('test/both-sides/app.ts');
+  await build({
+    entryPoints: ['src/entries/app-process.ts'],
+    outfile: path.join(folder, 'app.mjs'),
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+    logLevel: 'warning',
+    banner: {
+      js: `import { writeFileSync } from 'node:fs'; writeFileSync('${folder}/pid', String(process.pid));`,
+    },
+    plugins: [
+      {
+        name: 'small-app',
+        setup(builder) {
+          builder.onResolve({ filter: /\/app\/(cloud\/)?register\.ts$/ }, () => ({ path: app }));
+        },
+      },
+    ],
+  });
+}
+
+describeInChromium('browsers and a running host', () => {
+  let browser: Browser;
+  let folder: string;
+  let host: Host;
+
+  const start = async (port = '0'): Promise<void> => {
+    host = await startHost(readSettings({ PORT: port, DATA_DIR: path.join(folder, 'data') }, folder), {
+      script: path.join(folder, 'app.mjs'),
+      www: path.resolve('dist/www'),
+      database: {
+        username: 'test',
+        address: '',
+        environment: {},
+        create: async () => {},
+        stop: async () => {},
+      },
+    });
+  };
+
+  beforeAll(async () => {
+    for (const output of ['log', 'error'] as const) vi.spyOn(console, output).mockImplementation(() => {});
+    // Below the packages, or the process would not find them.
+    folder = await mkdtemp(path.resolve('node_modules/.journey-'));
+    await buildProcess(folder);
+    await start();
+    browser = await launchChromium();
+  });
+  afterAll(async () => {
+    await browser?.close();
+    await host?.stop();
+    await rm(folder, { recursive: true, force: true });
+    vi.restoreAllMocks();
+  });
+
+  /** Opens the address in a browser of its own. */
+  const open = async (address: string): Promise<Page> => {
+    const page = await (await browser.newContext()).newPage();
+    page.on('dialog', (dialog) => void dialog.accept());
+    await page.goto(address);
+    return page;
+  };
+  const sees = (page: Page, text: string): Promise<void> =>
+    page.locator('span', { hasText: text }).waitFor({ timeout: 20_000 });
+
+  test('a screen is shared, comes back after a reload and a lost connection, and starts anew with its process', async () => {
+    const page = await open(new URL('/', host.address).href);
+    await sees(page, 'Who are you?');
+    await page.getByText('Share').click();
+    const invitation = await page.getByText('ctoken=').innerText();
+    const guest = await open(invitation);
+    await sees(guest, 'Who are you?');
+
+    await page.getByText('Anna').click();
+    for (const one of [page, guest]) await sees(one, 'Hello, Anna');
+    for (const one of [page, guest]) {
+      await one.reload();
+      await sees(one, 'Hello, Anna');
+    }
+
+    await page.evaluate(() => Object.assign(globalThis, { before: true }));
+    await page.evaluate('Client.socket.io.engine.close()');
+    await page.waitForFunction(() => !('before' in globalThis));
+    await sees(page, 'Hello, Anna');
+
+    process.kill(Number(await readFile(path.join(folder, 'pid'), 'utf8')), 'SIGKILL');
+    await sees(page, 'Welcome back, Anna');
+    await page.getByText('Anna', { exact: true }).click();
+    await sees(page, 'Hello, Anna');
+
+    const { port } = new URL(host.address);
+    await host.stop();
+    await page.waitForSelector('.app-offline-screen.visible');
+    await start(port);
+    await sees(page, 'Welcome back, Anna');
+  });
+});

@@ -8,13 +8,14 @@ import { documentsOf } from '../../server/documents/define.ts';
  *         if (this.inserted) fillEmpty(this, { Stato: vltStatoEventi.InCorso });
  *       }
  *       override *afterLoad(alreadyLoaded: boolean): Waiting<void> {
- *         if (!alreadyLoaded) this.Nickname = (yield* shownMember(this.app!, this.IDUtente))?.NickName ?? null;
+ *         const member = alreadyLoaded ? undefined : yield* shownMember(this.app!, this.IDUtente);
+ *         if (member) this.Nickname = member.NickName;
  *       }
  *       static *getNumeroTT(app: Session, codice: string): Waiting<number> { … }
  *     }
  *
  * Phones load and save all of them in their cloud session, where `onSave` runs. A method listed in `remote` runs there,
- * too. Code that only the app process may have stands in app/cloud/, which hands it to the class: see `MemberWork`.
+ * too. Code that only the app process may have stands in app/cloud/; how it comes to the classes says `cloud.ts`.
  */
 export const documentOf = documentsOf('DBCorvalle', { allowRemoteCall: true });
 

@@ -25,6 +25,8 @@ export function* updateSchema(db: Database): Generator<unknown, void, any> {
 export function* readStoredSchema(db: Database): Generator<unknown, SchemaJson, any> {
   let rows;
   try {
+    // Asked for first: a new database is no error that belongs in the log.
+    if (!(yield* db.listTables()).includes('z_schema')) return {};
     ({ rows } = yield* db.executeSQL('select * from z_schema', true));
   } catch {
     return {}; // when something else is wrong, the statements that follow fail with it

@@ -1,0 +1,3 @@
+/** Whether a text looks like an e-mail address, as the club's forms want it. */
+export const isEmail = (text: string | null | undefined): boolean =>
+  /^[a-zA-Z0-9._-]+@[a-zA-Z0-9.-]+\.[a-zA-Z]{2,4}$/.test(text ?? '');

@@ -637,8 +637,8 @@ export class DataMap<R extends DataRow = QueryRow> {
     list.insertElement(this, row);
   }
   /** Keeps the elements of the present rows for those of a load or a sort. */
-  reuseElements(count: number): void {
-    list.keepElements(this, count);
+  reuseElements(_count: number): void {
+    list.keepElements(this);
   }
   removeUnusedElements(): void {
     list.dropElements(this);
@@ -710,7 +710,7 @@ export class DataMap<R extends DataRow = QueryRow> {
     row.group?.planUpdate();
   }
   removeGroups(): void {
-    grouping.dropGroups(this);
+    grouping.removeGroups(this);
   }
 
   // ---- Among the children of an element ----

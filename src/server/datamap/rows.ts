@@ -88,6 +88,7 @@ export function clear(map: AnyMap): void {
   map.loaded = false;
   if (map.useWindow) setRowCount(map, 0);
   if (map.loadingData) return;
+  map.removeUnusedElements(); // those that a failed load has left
   map.fireOnDataChange();
   map.updatePageLimit();
   map.setPosition();

@@ -40,17 +40,26 @@ export function findGroups(map: AnyMap, row: DataRow): void {
 
 /** A load or a sort makes new groups. Those in the same places take over the elements of the old ones. */
 export function renewGroups(map: AnyMap): void {
+  if (!map.groups) return; // those of a failed load still show
+  dropGroups(map.formerGroups);
   map.formerGroups = map.groups;
   map.groupsToUpdate.clear();
   map.groups = undefined;
 }
 
 export function dropFormerGroups(map: AnyMap): void {
-  const { formerGroups = [], groups = [] } = map as { formerGroups?: DataGroup[]; groups?: DataGroup[] };
+  const { formerGroups, groups = [] } = map as { formerGroups?: DataGroup[]; groups?: DataGroup[] };
   map.formerGroups = undefined;
-  for (const group of [...groups, ...formerGroups]) group.dropSpare();
-  for (const group of formerGroups) group.remove();
+  for (const group of groups) group.dropSpare();
+  dropGroups(formerGroups);
   forget(groups);
+}
+
+function dropGroups(groups: readonly DataGroup[] = []): void {
+  for (const group of groups) {
+    group.dropSpare();
+    group.remove();
+  }
 }
 
 function forget(groups: readonly DataGroup[]): void {
@@ -90,7 +99,7 @@ export function writeGroups(map: AnyMap): void {
   for (const group of changed) group.update();
 }
 
-export function dropGroups(map: AnyMap): void {
+export function removeGroups(map: AnyMap): void {
   const groups = (map.groups ?? []) as DataGroup[];
   map.groups = undefined;
   for (const group of groups) {

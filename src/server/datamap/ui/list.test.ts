@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
+import { answerWith, columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
 import { Spectator } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
+import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import { publish } from '../../core/namespace.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition } from '../../core/ui/definition.ts';
@@ -136,4 +137,32 @@ describe.each([0, 5])('whatever happens, with pages of %i rows,', (pageSize) => 
       return groups.flatMap(contentOf);
     });
   });
+});
+
+test.each([
+  ['a list', Flat],
+  ['groups', Between],
+  ['groups around their rows', Around],
+])('rows that come again find their elements in %s, after a failure too', async (_, list) => {
+  const map = client.session.show<Flat | Between | Around>(list).eventi as DataMap;
+  const rows = ['x', 'x', 'y', 'z'].map((Tipo, i) => ({ Titolo: `a${i}`, Tipo, Luogo: 'p' }));
+  let fails = false;
+  answerWith(map, () => {
+    if (fails) throw new Error('no connection');
+    return rows;
+  });
+  if (list !== Flat) map.groupBy = 'Tipo, Luogo';
+  const reload = async (): Promise<UiCommand[]> => client.after(() => void map.reload((() => {}) as never));
+  await reload();
+  rows[2]!.Titolo = 'b2';
+  expect(await reload()).toMatchObject([{ id: 'ue', cnt: { t: 'b2' } }]);
+  const before = shown();
+  fails = true;
+  await reload();
+  expect([map.count, shown()]).toEqual([0, before]);
+  fails = false;
+  expect(await reload()).toMatchObject([{ id: 'ue', cnt: { position: 0 } }]);
+  rows.length = 1;
+  expect((await reload()).every(({ id }) => id === 'rc' || id === 'ue')).toBe(true);
+  expect(shown().filter((text) => /\d/.test(text))).toEqual(['a0']);
 });

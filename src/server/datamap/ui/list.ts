@@ -47,11 +47,10 @@ export function leave(map: AnyMap, row: DataRow, position: number, reach: number
   slidIn.updateElement();
 }
 
-/** Keeps the elements of the present rows, as they show, for so many rows that are to come. */
-export function keepElements(map: AnyMap, count: number): void {
+/** Keeps the elements of the present rows, as they show, for those that are to come. */
+export function keepElements(map: AnyMap): void {
   if (map.useWindow) return;
-  const renews = Boolean(map._groupBy && count);
-  if (map.groups && !renews) map.removeGroups();
+  if (map.groups && !map._groupBy) map.removeGroups();
   if (map.pageSize) map._pageLimit = map.rowsInReach = map.pageSize;
   for (const row of rowsAsShown(map)) {
     if (!row) continue;
@@ -60,7 +59,7 @@ export function keepElements(map: AnyMap, count: number): void {
     row.group = undefined;
     row.spliced = false;
   }
-  if (renews) renewGroups(map);
+  renewGroups(map);
 }
 
 export function dropElements(map: AnyMap): void {

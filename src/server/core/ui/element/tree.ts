@@ -49,7 +49,7 @@ export function insertBefore(parent: Parent, child: Child, sibId?: string): void
   child['attachObservers']?.(true, true);
   if (!view.isOpen) return;
   if (kindOf(child) === 'view') child['setIsOpen'](true);
-  else for (const subview of parent.getSubviews([])) subview.setIsOpen(true);
+  else for (const subview of getSubviews([child], [])) subview.setIsOpen(true);
   // A view lists what its inserted child needs, down to the last subview; an element only what the child itself needs.
   const config = child['getConfig']?.(kindOf(parent) === 'view') as ElementConfig | ViewConfig | undefined;
   if (!config) return; // no client sees timers and data maps

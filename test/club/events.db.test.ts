@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
+import { loadParticipants } from '../../src/app/services/participants.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, usePeople } from './people.ts';
@@ -13,9 +14,9 @@ const logIn = usePeople(club);
 
 const inHours = (hours: number): Date => new Date(Date.now() + hours * 3_600_000);
 
-async function announce(staff: Utente, more: Partial<Evento> = {}): Promise<Evento> {
-  const event = create(staff.app!, 'Evento', {
-    ...{ IDUtente: staff.Codice, Titolo: 'Giro del lago', DaData: inHours(48), TipoAttivita: 'mtb' },
+async function announce(app: Session, { Codice }: Utente, more: Partial<Evento> = {}): Promise<Evento> {
+  const event = create(app, 'Evento', {
+    ...{ IDUtente: Codice, Titolo: 'Giro del lago', DaData: inHours(48), TipoAttivita: 'mtb' },
     ...{ TerzoTempo: true, InviaNotifica: true, TestoNotifica: 'Vieni anche tu', ...more },
   });
   expect([await outcome(event.save()), event.getDocErrors()]).toEqual([true, '']);
@@ -31,7 +32,8 @@ const rides = async (): Promise<(number | null)[]> => {
 
 test('an event is announced once, joined with the meal, and concluded with its riders', async () => {
   const [ada, bruno, carla] = [await logIn('ada'), await logIn('bruno'), await logIn('carla')];
-  const event = await announce(ada);
+  const phone = phoneOf(ada.app!);
+  const event = await announce(phone, ada);
   const { Codice } = event;
   expect(event).toMatchObject({ InviaNotifica: false, TestoNotifica: '', updated: false });
   expect(await loaded(ada.app!, Codice)).toMatchObject({ InviaNotifica: false, TestoNotifica: '' });
@@ -48,14 +50,14 @@ test('an event is announced once, joined with the meal, and concluded with its r
     expect(await outcome(joining)).toBe('OK');
   }
   expect(await memosAbout(club, Codice)).toBe('EPPT');
-  const joined = await loaded(phoneOf(bruno.app!), Codice);
+  const joined = (await outcome(CVDB.Evento.loadByKey(phone, { Codice })))!;
   expect(joined).toMatchObject({ NomeCompleto: 'ada Rossi', Nickname: 'ada', NumeroTT: 3 });
+  await outcome(loadParticipants(phone, [joined]));
   expect(joined.AData).toEqual(joined.DaData);
   expect(joined.Partecipanti.getLoopCollection().map(({ Avatar }) => Avatar)).toEqual(
     Array(2).fill(bruno.getSrcAvatar()),
   );
 
-  const phone = phoneOf(ada.app!);
   const members = await outcome(CVDB.Utente.loadCollection(phone));
   for (const member of members.getLoopCollection()) member.Partecipa = member.NickName !== 'carla';
   const ending = await loaded(phone, Codice);
@@ -90,7 +92,7 @@ test.each([
   ],
 ] as const)('who joins an event ("%s") with %o hears "%s"', async (Tipo, more, refusal) => {
   const ada = await logIn('ada');
-  const { Codice: IDEvento } = await announce(ada, { ...more, InviaNotifica: false });
+  const { Codice: IDEvento } = await announce(ada.app!, ada, { ...more, InviaNotifica: false });
   for (const member of [await logIn('carla'), ada]) {
     const row = create(member.app!, 'Partecipante', { IDEvento, IDUtente: member.Codice, Tipo });
     const isStaff = member === ada;

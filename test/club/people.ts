@@ -3,7 +3,7 @@ import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import { outcome } from '../setup/waiting.ts';
-import { create, store, type TestClub } from './session.ts';
+import { store, type TestClub } from './session.ts';
 
 const names = ['ada', 'bruno', 'carla'] as const;
 

@@ -189,7 +189,11 @@ const table: Table = {
     read: ({ by, row }) => by !== null || (Boolean(row.Email) && { where: { Email: row.Email } }),
     insert: ({ by }) => by === null && { only: [...profile, 'Email', 'Password'] },
     change: either(
-      (question) => self(question) && { only: staff(question) ? [...profile, 'NumGiri'] : profile },
+      (question) =>
+        self(question) && {
+          only: staff(question) ? [...profile, 'NumGiri'] : profile,
+          set: { UltimoAccesso: question.now },
+        },
       (question) => staff(question) && { only: ['NumGiri'] },
     ),
     delete: nobody,

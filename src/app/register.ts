@@ -28,7 +28,9 @@ import { ClubSession } from './session.ts';
 import './navigation/main-page.ts';
 import './navigation/main.ts';
 import './screens/screen.ts';
-import './screens/welcome.ts';
+import './screens/start/intro.ts';
+import './screens/start/login.ts';
+import './screens/start/splash.ts';
 
 /** The club's classes, in the order in which they are loaded. */
 setSessionClass(ClubSession);

@@ -6,6 +6,7 @@ import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './login.t
 import { certificatoErrato, inviaCredenziali, mailpassword } from './member-mails.ts';
 import { changePwd, checkPwd, loadByCredentials, sendPasswordEmail, takePassword } from './passwords.ts';
 import './first-club/start.ts';
+import { takePhoto } from './photo-upload.ts';
 import { pushToMembers } from './pushes.ts';
 import * as queries from './queries.ts';
 import { saveMember, setTessera } from './registration.ts';
@@ -31,5 +32,6 @@ Object.assign(cloud, {
   setDispositivoRemota,
   setTessera,
   takePassword,
+  takePhoto,
   verificaTokenAccesso,
 } satisfies CloudWork);

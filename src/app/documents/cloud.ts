@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import type { RequestInfo } from '../../shared/wire/request-info.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { PushMessage } from '../../server/device/cloud.ts';
 import type { Document } from '../../server/documents/document.ts';
@@ -60,6 +61,8 @@ export interface CloudWork
   saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void>;
   /** Has the first step of an insert keep to the terms of whoever is logged in. */
   agreeOnTerms(doc: Document, step: SaveStep): Waiting<void>;
+  /** Keeps a picture that a phone sends, and answers the request in any case. */
+  takePhoto(app: Session, request: RequestInfo): Waiting<void>;
   /** Has the members who want to hear of something pushed, once all is stored that belongs to it. */
   pushToMembers(app: Session, wish: PushFlag, message: PushMessage): Waiting<void>;
 }

@@ -244,7 +244,7 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
     return true;
   }
   /** Informs the top screen, or with `bc` all of them. */
-  postMessage(message: { bc?: boolean }): void {
+  postMessage(message: { type: string; bc?: boolean; [detail: string]: unknown }): void {
     const { navStack } = this;
     for (const { view } of message.bc ? navStack : navStack.slice(-1)) this.sendMessage(view, message);
   }

@@ -20,7 +20,7 @@ const answers: ((result?: unknown, error?: unknown) => void)[] = [];
 const done: string[] = [];
 const remote = (): Waiting<unknown> => wait<unknown>((resume) => void answers.push(resume));
 
-class Prova extends clubScreen(tree) implements HandlersOf<typeof tree> {
+class Buttons extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override *onLoad(): Waiting<void> {
     if (this.app.NumVoti) yield* remote();
   }
@@ -35,17 +35,18 @@ class Prova extends clubScreen(tree) implements HandlersOf<typeof tree> {
     done.push('deleted');
   }
 }
-publish('Prova', Prova);
+publish('Test.Buttons', Buttons);
 
 let client: FakeClient;
 let app: ClubSession;
-let screen: Prova;
+let screen: Buttons;
 
 class TestSession extends ClubSession {
-  override onStart(): void {
-    this.main.push('Prova');
+  override *onStart(): Waiting<void> {
+    this.main.push('Test.Buttons');
   }
 }
+publish('Test.ButtonsSession', TestSession);
 
 beforeEach(async () => {
   answers.length = done.length = 0;
@@ -54,7 +55,7 @@ beforeEach(async () => {
   client = new FakeClient();
   await client.start();
   app = client.session as ClubSession;
-  screen = app.main.getActivePage() as Prova;
+  screen = app.main.getActivePage() as Buttons;
 });
 
 const press = async (button: { id: string }): Promise<string[]> =>
@@ -102,7 +103,7 @@ test.each([
   const loading = (commands: UiCommand[]): unknown[] =>
     commands.flatMap(({ id, cnt }) => (id === 'popup' ? [(cnt as { options: object }).options] : []));
   let place = sent.length;
-  screen.pushBehindNotice('Prova' as 'Intro');
+  screen.pushBehindNotice('Test.Buttons' as 'Intro');
   await turns();
   expect(loading(client.commandsSince(place))).toEqual([{ type: 'loading', message: 'Keep calm...' }]);
   place = sent.length;

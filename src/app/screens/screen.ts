@@ -10,7 +10,7 @@ import type { Utente } from '../documents/utente.ts';
 import type { NavOptions } from '../navigation/stack.ts';
 import type { ClubSession } from '../session.ts';
 import type { Routes, ScreenName } from './routes.ts';
-import { showNotice } from './shared/loading.ts';
+import { pushBehindNotice } from './shared/loading.ts';
 
 /** The options of a screen; they may be left out when none is needed. */
 type Opening<N extends ScreenName> = Routes[N] extends string
@@ -66,13 +66,7 @@ export class ClubScreen extends View {
   }
   /** Opens a screen that has to load first: until it has, a notice asks for patience. */
   pushBehindNotice<N extends ScreenName>(name: N, ...[options]: Opening<N>): void {
-    const ready = showNotice(this.app, 'Keep calm...');
-    try {
-      this.app.main.push(name, { ...(options as object), ready });
-    } catch (error) {
-      ready();
-      throw error;
-    }
+    pushBehindNotice(this.app, name, options as object);
   }
   /** Goes back by one screen, or to the named one, which is told of `info`. */
   pop(to?: ScreenName, info?: unknown): void {

@@ -1,5 +1,7 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { Session } from '../../../server/core/session/session.ts';
+import type { ClubSession } from '../../session.ts';
+import type { ScreenName } from '../routes.ts';
 
 /** Clients have one notice that something loads. Here it belongs to all who want it, and shows what the last one says. */
 
@@ -32,5 +34,16 @@ export function* withLoading<T>(
     return yield* work;
   } finally {
     done();
+  }
+}
+
+/** Opens a screen that has to load first: until it has, a notice asks for patience. */
+export function pushBehindNotice(app: ClubSession, name: ScreenName, options?: object): void {
+  const ready = showNotice(app, 'Keep calm...');
+  try {
+    app.main.push(name, { ...options, ready });
+  } catch (error) {
+    ready();
+    throw error;
   }
 }

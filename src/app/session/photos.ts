@@ -1,0 +1,158 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { generateUID36 } from '../../shared/ids.ts';
+import type { PopupButton } from '../../shared/wire/popup-options.ts';
+import type { View } from '../../server/core/ui/view.ts';
+import type { Document } from '../../server/documents/document.ts';
+import type { Evento } from '../documents/evento.ts';
+import type { Giro } from '../documents/giro.ts';
+import type { Merchandising } from '../documents/merchandising.ts';
+import type { Mtb } from '../documents/mtb.ts';
+import { saveOrTell, warning } from '../screens/shared/dialogs.ts';
+import type { ClubSession } from '../session.ts';
+import { vlTipoFoto } from '../values/club-lists.ts';
+
+/** Where a picture belongs: the property of a document that gets its file name. */
+interface Place {
+  doc: Document;
+  field: string;
+  /** The document is saved as soon as the picture is there; otherwise a form does that later. */
+  saved: boolean;
+}
+
+/** A picture that somebody may be taking, or that is on its way to the cloud. */
+export interface ExpectedPhoto extends Place {
+  /** The screen that has asked, to be told when the picture is there. */
+  asker: View | undefined;
+}
+
+/** How a phone reports the end of an upload. */
+export interface Transfer {
+  fileName?: string;
+  responseCode?: number;
+  error?: unknown;
+}
+
+/** Nobody tells when a picture was not taken after all, so only the last ones are remembered. */
+const remembered = 20;
+
+const camera = { text: 'Scatta foto', icon: 'camera' };
+const gallery = { text: 'Galleria', icon: 'images' };
+const cancel = { text: 'Annulla', icon: 'close', cancel: true };
+
+// ---- The three menus ----
+
+const stockPhotos = ['Valdessa', 'Foto 2', 'Foto 3', 'Foto 4'];
+
+/** For an event or a ride: one of the ready-made pictures, or a new one. */
+export function* eventMenu(app: ClubSession, doc?: Evento | Giro | null): Waiting<void> {
+  const fileName = nameNext(app);
+  const stock = stockPhotos.map((text, i) => ({ id: i + 1, text, icon: 'camera' }));
+  const chosen = yield* choose(app, [
+    ...stock,
+    { id: 5, ...camera },
+    { id: 6, ...gallery },
+    { id: 8, ...cancel },
+  ]);
+  if (chosen >= 1 && chosen <= stock.length) app.FotoDefault = `foto${chosen}.jpg`;
+  const source = { 5: 'camera', 6: 'photolibrary' }[chosen];
+  if (source) {
+    take(app, { sourceType: source, fileName }, doc ? { doc, field: 'FileFoto', saved: false } : undefined);
+  }
+}
+
+/** For one of the four pictures of an item; the first can only be replaced. */
+export function* itemMenu(app: ClubSession, slot: number, item: Merchandising): Waiting<void> {
+  const place = { doc: item, field: `Foto${slot}`, saved: false };
+  yield* menu(app, place, {}, slot > 1);
+}
+
+const memberFields: Readonly<Record<string, 'Foto' | 'Fototessera' | 'FotoCertificato'>> = {
+  [vlTipoFoto.Avatar]: 'Foto',
+  [vlTipoFoto.Fototessera]: 'Fototessera',
+  [vlTipoFoto.Certificato]: 'FotoCertificato',
+};
+
+/** For a picture of the member, or of one of the member's bikes. */
+export function* memberMenu(app: ClubSession, kind: string, bike?: Mtb | null): Waiting<void> {
+  const field = memberFields[kind];
+  const place = field
+    ? { doc: app.Utente!, field, saved: true }
+    : kind === vlTipoFoto.Mtb && bike
+      ? { doc: bike, field: 'Foto', saved: false }
+      : undefined;
+  const size = { targetWidth: 400, targetHeight: 400 };
+  const page = { quality: 90, targetWidth: 595, targetHeight: 842 };
+  // An iPhone cuts what may be edited to a square.
+  const whole = app.device['operatingSystem'] === 'ios' ? { allowEdit: undefined } : {};
+  yield* menu(app, place, kind === vlTipoFoto.Certificato ? { ...page, ...whole } : size, true);
+}
+
+function* menu(
+  app: ClubSession,
+  place: Place | undefined,
+  options: object,
+  canDelete: boolean,
+): Waiting<void> {
+  const fileName = nameNext(app);
+  const isThere = place && Boolean((place.doc as unknown as Record<string, unknown>)[place.field]);
+  const chosen = yield* choose(app, [
+    { id: 1, ...camera },
+    { id: 2, ...gallery },
+    ...(canDelete && isThere ? [{ id: 3, text: 'Elimina foto', icon: 'trash' }] : []),
+    { id: 4, ...cancel },
+  ]);
+  const source = { 1: 'camera', 2: 'photolibrary' }[chosen];
+  if (source) take(app, { ...options, sourceType: source, fileName }, place);
+  else if (chosen === 3) yield* remove(app, place!);
+}
+
+// ---- What they do ----
+
+/** Names the picture that is taken next, so that its upload can be told from others. */
+const nameNext = (app: ClubSession): string => (app.Avatar = `${generateUID36()}.jpg`);
+
+function* choose(app: ClubSession, buttons: PopupButton[]): Generator<unknown, number, any> {
+  return Number((yield* app.popup({ type: 'actionsheet', title: 'Opzioni', buttons })) as unknown);
+}
+
+function take(
+  app: ClubSession,
+  options: { fileName: string; sourceType: string },
+  place: Place | undefined,
+): void {
+  const { fileName } = options;
+  if (place) {
+    app.photos.set(fileName, { ...place, asker: app.main.getActivePage() });
+    for (const name of app.photos.keys()) if (app.photos.size > remembered) app.photos.delete(name);
+  }
+  const { serverUrl, appName } = app.sync as { serverUrl?: string; appName?: string };
+  const upload = { url: `${serverUrl}/${appName}`, cmd: `CMD=photo&fn=${fileName}` };
+  app.device.camera.getPicture({
+    ...{ quality: 60, correctOrientation: true, allowEdit: true, ...options },
+    ...(app.runsLocally() && { upload }),
+  });
+}
+
+function* remove(app: ClubSession, { doc, field }: Place): Waiting<void> {
+  const answer: unknown = yield* app.popup({
+    ...{ type: 'alert', title: 'Attenzione', message: 'Eliminare la foto?' },
+    buttons: ['Cancel', 'Ok'],
+  });
+  if (answer === 1) yield* saveOrTell(app, doc, { [field]: null });
+}
+
+/** An upload has ended: the picture takes its place, whichever screen is open by now. After a failure nothing changes. */
+export function* transferred(app: ClubSession, event: Transfer): Waiting<void> {
+  const { fileName = '', responseCode = 0, error } = event;
+  const photo = app.photos.get(fileName);
+  app.photos.delete(fileName);
+  if (error || responseCode < 200 || responseCode > 299) {
+    yield* warning(app, 'La foto non è stata caricata, riprova!');
+    return;
+  }
+  if (!photo) return;
+  const { doc, field, saved, asker } = photo;
+  if (!saved) Object.assign(doc, { [field]: fileName });
+  else if (!(yield* saveOrTell(app, doc, { [field]: fileName }))) return;
+  if (asker && app.eleMap[asker.id]) asker.onMessage({ type: 'transfer', event });
+}

@@ -1,0 +1,154 @@
+import { beforeEach, expect, test } from 'vitest';
+import { FakeClient, sent, startProcess, turns } from '../../../test/setup/session.ts';
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { UiCommand } from '../../shared/wire/ui-command.ts';
+import { publish } from '../../server/core/namespace.ts';
+import { setSessionClass } from '../../server/core/session/session.ts';
+import '../navigation/main.ts';
+import { clubScreen } from '../screens/screen.ts';
+import { ClubSession } from '../session.ts';
+
+const told: unknown[] = [];
+class Listener extends clubScreen([]) {
+  override onMessage(message: unknown): void {
+    told.push(message);
+  }
+}
+publish('Test.Listener', Listener);
+
+class TestSession extends ClubSession {
+  override *onStart(): Waiting<void> {
+    this.main.push('Test.Listener');
+  }
+}
+publish('Test.ListenerSession', TestSession);
+let client: FakeClient;
+let app: ClubSession;
+
+async function start(sessionClass: typeof ClubSession = TestSession): Promise<void> {
+  setSessionClass(sessionClass);
+  client = new FakeClient();
+  await client.start();
+  app = client.session as ClubSession;
+}
+beforeEach(async () => {
+  told.length = 0;
+  startProcess();
+  await start();
+});
+
+const popupsIn = (commands: UiCommand[]): unknown[] =>
+  commands.flatMap(({ id, cnt }) => (id === 'popup' ? [(cnt as { options: object }).options] : []));
+
+test.each([
+  [undefined, 'a{ display:flex;align-items:center;flex-direction:row;color:#1a1a18 #292929}'],
+  ['chrome120', 'a{ display:flex;align-items:center;flex-direction:row;color:#1a1a18 #292929}'],
+  [
+    'safari11',
+    'a{ display:-webkit-flex;-webkit-align-items:center;-webkit-flex-direction:row;color:#1a1a18 #292929}',
+  ],
+])('styles for the browser %s', (ua, expected) => {
+  app.device.setProp({ ...(ua && { ua }) });
+  const css = 'a{ display:flex;align-items:center;flex-direction:row;color:$dark $darksoft}';
+  expect(app.customizeStyle(css)).toBe(expected);
+});
+
+test('a push that arrives while the app is in front shows itself', async () => {
+  const news = (foreground: boolean) => ({
+    obj: app.device.notification.id,
+    id: 'onClick',
+    content: { message: 'Nuovo giro', additionalData: { foreground } },
+  });
+  expect(await client.send(news(false))).toEqual([]);
+  expect(popupsIn(await client.send(news(true)))).toEqual([{ type: 'toast', message: 'Nuovo giro' }]);
+});
+
+/** A member, as far as photos go. */
+class Member {
+  Foto: string | null = 'vecchia.jpg';
+  saved = 0;
+  works = true;
+  *save(): Waiting<boolean> {
+    this.saved++;
+    return this.works;
+  }
+}
+
+async function takePhoto(kind: string, choice: number): Promise<UiCommand[]> {
+  const place = sent.length;
+  app.openMenuFoto(kind);
+  await turns();
+  const [cbId] = Object.keys(app.popupBoxCallback);
+  await client.send({ id: 'popupBoxReturn', content: { cbId, res: choice } });
+  return client.commandsSince(place);
+}
+const transfer = (event: object): Promise<UiCommand[]> =>
+  client.send({ obj: app.device.camera.id, id: 'onTransfer', content: event });
+
+test('each picture goes where it belongs, whatever has been asked for since', async () => {
+  const member = new Member();
+  app.Utente = member as unknown as ClubSession['Utente'];
+  const commands = await takePhoto('A', 2);
+  const first = app.Avatar;
+  expect(commands.find(({ id }) => id === 'getPicture')?.cnt).toEqual({
+    options: {
+      ...{ quality: 60, correctOrientation: true, allowEdit: true, fileName: first },
+      ...{ sourceType: 'photolibrary', targetWidth: 400, targetHeight: 400 },
+    },
+  });
+  await takePhoto('A', 4); // cancelled
+  expect(app.Avatar).not.toBe(first);
+  await transfer({ fileName: first, responseCode: 200 });
+  expect([member.Foto, member.saved, told]).toEqual([
+    first,
+    1,
+    [expect.objectContaining({ type: 'transfer' })],
+  ]);
+});
+
+test.each([
+  ['was refused', { responseCode: 415 }, true, 'La foto non è stata caricata, riprova!'],
+  ['was cut off', { error: 'CONNECTION_ERR' }, true, 'La foto non è stata caricata, riprova!'],
+  ['could not be stored', { responseCode: 200 }, false, 'Rilevati errori durante il salvataggio.'],
+])('a picture that %s changes nothing, and the member knows', async (_, event, works, message) => {
+  const member = Object.assign(new Member(), { works });
+  app.Utente = member as unknown as ClubSession['Utente'];
+  await takePhoto('A', 1);
+  const commands = await transfer({ fileName: app.Avatar, ...event });
+  expect(popupsIn(commands)).toEqual([expect.objectContaining({ message })]);
+  expect([member.Foto, told]).toEqual(['vecchia.jpg', []]);
+});
+
+test('only a phone shows whether it reaches the cloud', async () => {
+  const DO: Record<string, (...args: unknown[]) => void> = {};
+  class Linked extends TestSession {
+    override initSession(): void {
+      Object.assign(this.sync, { DO, autoReconnectTimeout: 0 });
+      super.initSession();
+    }
+  }
+  await start(Linked);
+  const events = async (): Promise<unknown[]> => {
+    const place = sent.length;
+    told.length = 0;
+    DO['onDisconnect']!();
+    DO['onConnect']!({ error: 'x' });
+    DO['onConnect']!({ success: true }, () => told.push('done'));
+    await turns();
+    const { autoReconnectTimeout } = app.sync as unknown as { autoReconnectTimeout: number };
+    return [...told, autoReconnectTimeout, popupsIn(client.commandsSince(place))];
+  };
+  expect(await events()).toEqual(['done', 0, []]);
+  app.offline = true;
+  const connect = (status: boolean) => ({ type: 'connect', status, bc: true });
+  expect(await events()).toEqual([
+    connect(false),
+    connect(true),
+    'done',
+    100,
+    [
+      { type: 'loading', dismiss: false, message: 'In connessione con CVR...' },
+      { type: 'loading', dismiss: true },
+    ],
+  ]);
+});

@@ -1,0 +1,28 @@
+import { installPlugins } from '../../server/device/plugin-proxies.ts';
+import type { File } from '../../server/fs/file.ts';
+import type { ClubSession } from '../session.ts';
+import { style, theme } from '../style/theme.ts';
+import { defineValueLists } from '../values/define-lists.ts';
+import { watchLink } from './link.ts';
+import { transferred, type Transfer } from './photos.ts';
+
+interface Notification {
+  message?: string;
+  additionalData?: { foreground?: boolean };
+}
+
+/** Gives a new session of the club its looks, the phone's plugins and its handlers, before anything else runs. */
+export function setUpSession(app: ClubSession): void {
+  app.theme = { ...theme };
+  app.style = { ...style };
+  installPlugins(app);
+  const { camera, notification } = app.device;
+  camera.onUpload = (photo: File) => app.main.postMessage({ type: 'camera', photo });
+  camera.onTransfer = (event: Transfer) => app.photoTransferred(event);
+  // A phone shows nothing by itself while the app is in front.
+  notification.onClick = ({ message, additionalData }: Notification) => {
+    if (additionalData?.foreground) app.popup({ type: 'toast', message: message ?? '' });
+  };
+  watchLink(app);
+  defineValueLists();
+}

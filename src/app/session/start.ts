@@ -1,0 +1,41 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { log } from '../../server/core/process/log.ts';
+import { CVDB } from '../documents/registry.ts';
+import type { Utente } from '../documents/utente.ts';
+import { uploadedAddress } from '../services/file-address.ts';
+import type { ClubSession } from '../session.ts';
+import { storedLogin } from './credentials.ts';
+import { connectToCloud } from './link.ts';
+import { enter, refuse } from './login.ts';
+
+/** The tabs of Home, counted from the left. */
+const noticeBoard = 4;
+
+/** Begins the session of a member who has logged in before, or of a visitor. */
+export function* start(app: ClubSession): Waiting<void> {
+  app.NumVoti = 3;
+  if (app.runsLocally()) connectToCloud(app);
+  app.PathFiles = uploadedAddress(app, '');
+  app.TabAttivoHome = noticeBoard;
+  try {
+    const stored = storedLogin(app);
+    if (!stored || !(yield* logInAgain(app, stored))) app.main.push('Intro');
+  } finally {
+    app.theme['gmapKey'] = `key=${app.getParameter('gmapKey') ?? ''}`;
+    app.smartObjectMessages = {};
+    app.defineSmartObjectMessages();
+    app.customizeSmartObjectMessages();
+  }
+}
+
+function* logInAgain(app: ClubSession, { email, token }: { email: string; token: string }): Waiting<boolean> {
+  let member: Utente | null = null;
+  try {
+    member = yield* CVDB.Accesso.verificaTokenAccesso(app, email, token);
+  } catch (error) {
+    log('WARN', `The stored login could not be checked: ${String(error)}`, 'ClubSession.onStart');
+  }
+  if (member) return yield* enter(app, member);
+  yield* refuse(app);
+  return false;
+}

@@ -1,0 +1,18 @@
+/** Addresses and names of the club and of what its screens open. Whoever runs another club changes them here. */
+export const settings = {
+  /** The server with which phones synchronize, unless the parameter "syncServerUrl" names another, and its app there. */
+  cloudUrl: '',
+  cloudApp: 'verorozerir',
+  /** Shows the way to a place on the map. */
+  directionsUrl: 'https://www.google.com/maps/dir/',
+  /** Who has made the app. */
+  makerUrl: 'https://www.example.org/',
+  /** Whoever processes the members' data. */
+  association: {
+    name: 'CVR Mountain Bike A.S.D.',
+    address: 'Via dei Larici 1, 24000 Brezzalta (BG)',
+    taxCode: '00000000000',
+    vatNumber: '00000000000',
+    email: 'club@example.org',
+  },
+};

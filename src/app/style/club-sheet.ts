@@ -1,0 +1,1 @@
+export const clubSheet = (utilities: string): string => `${utilities}`;

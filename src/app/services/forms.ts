@@ -3,6 +3,7 @@ import { generateUID36 } from '../../shared/ids.ts';
 import { after } from '../../shared/timers.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import { readText } from '../../server/core/text/read-text.ts';
+import { Single } from '../../server/database/connection/single.ts';
 import type { File } from '../../server/fs/file.ts';
 import type { FS } from '../../server/fs/fs.ts';
 import type { Iscrizione } from '../documents/iscrizione.ts';
@@ -68,15 +69,21 @@ const printing = (form: FormName, output: Output) =>
 
 const filesOf = (app: Session): FS => app.fs as unknown as FS;
 
-let tidied = false;
+const emptying = new Single();
+let isEmptied = false;
 
-/** A new name for a file. What a former process has left behind, for want of time to remove it, goes first. */
+/** A new name for a file. What a former process had no time to remove goes before the first one. */
 function* placeFor(app: Session, name: string): Waiting<string> {
-  const home = filesOf(app).directory(folder, 'temp');
-  if (!tidied && (yield* home.exists())) yield* home.remove();
-  tidied = true;
-  yield* home.create();
+  while (emptying.running) yield* emptying.ended();
+  if (!isEmptied) yield* emptying.run(emptyFolder(app));
+  isEmptied = true;
   return `${folder}/${name}-${generateUID36()}`;
+}
+
+function* emptyFolder(app: Session): Waiting<void> {
+  const home = filesOf(app).directory(folder, 'temp');
+  if (yield* home.exists()) yield* home.remove();
+  yield* home.create();
 }
 
 function* show(app: Session, file: File): Waiting<void> {

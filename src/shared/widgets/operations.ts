@@ -1,7 +1,9 @@
 import type { Waiting } from '../coroutine.ts';
+import type { GmapOperations } from './wrappers/gmap.ts';
 
 /** What the server side can ask of some widgets, beside what every element can do. */
 export interface WidgetOperations {
+  Gmap: GmapOperations;
   /** Shows the options that hold the text; `setFocus` lets the user type at once. */
   IonAutoComplete: { openCombo(filter?: string, setFocus?: boolean): void };
   /** Finds its place between the bars of the page anew. */
@@ -13,13 +15,28 @@ export interface WidgetOperations {
   IonSwipe: { show(open: boolean): void };
 }
 
-/** The same at run time; true where the widget answers. */
+/** The same at run time: false, or how many values an operation takes that the widget answers. */
 export const widgetOperations: {
-  readonly [K in keyof WidgetOperations]: { readonly [O in keyof WidgetOperations[K]]: boolean };
+  readonly [K in keyof WidgetOperations]: { readonly [O in keyof WidgetOperations[K]]: false | number };
 } = {
+  Gmap: {
+    addMarker: false,
+    removeMarker: false,
+    deleteMarkers: false,
+    setMarkerAnimation: false,
+    setMarkerIcon: false,
+    polyLine: false,
+    setBounds: false,
+    resizeMap: false,
+    geocodeLocation: 1,
+    nearbySearch: 1,
+    getDirections: 1,
+    getPlacePredictions: 1,
+    getQueryPredictions: 1,
+  },
   IonAutoComplete: { openCombo: false },
   IonContent: { positionContent: false },
   IonList: { refreshCompleted: false },
-  IonSplitPane: { isExposed: true },
+  IonSplitPane: { isExposed: 0 },
   IonSwipe: { show: false },
 };

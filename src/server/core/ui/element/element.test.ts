@@ -179,16 +179,18 @@ test('a call of the widget is answered once', async () => {
 });
 
 test('some widgets can do more, which their elements ask for by name', async () => {
-  const [content, split] = [add({ class: 'IonContent' }), add({ class: 'IonSplitPane' }).clone()];
+  const [map, split] = [add({ class: 'Gmap' }), add({ class: 'IonSplitPane' }).clone()];
   await turns();
   const before = sent.length;
-  (content['positionContent'] as () => void)();
+  (map['removeMarker'] as (id: string) => void)('last');
+  map['geocodeLocation']('Roma', () => {});
   const answers: unknown[] = [];
-  (split as typeof content)['isExposed']((exposed: unknown) => answers.push(exposed));
+  (split as typeof map)['isExposed']((exposed: unknown) => answers.push(exposed));
   await turns();
-  const [[cbId]] = Object.entries(split.cbmap!) as [[string, unknown]];
+  const [[place], [cbId]] = [map, split].map(({ cbmap }) => Object.keys(cbmap!));
   expect(client.commandsSince(before)).toEqual([
-    { obj: content.id, id: 'positionContent', cnt: { params: [] } },
+    { obj: map.id, id: 'removeMarker', cnt: { params: ['last'] } },
+    { obj: map.id, id: 'geocodeLocation', cnt: { params: ['Roma', place] } },
     { obj: split.id, id: 'isExposed', cnt: { params: [cbId] } },
   ]);
   await client.send({ obj: split.id, id: 'cb', content: { res: true, cbId } });

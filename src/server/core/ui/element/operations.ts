@@ -10,17 +10,20 @@ const request = (name: string) =>
     callWidget(this, name, { params });
   };
 
-const question = (name: string) =>
-  function* (this: RemElem): Waiting<unknown> {
-    return yield* wait((resume) => callWidget(this, name, { params: [this.gencb(resume)] }));
+function question(name: string, takes: number): unknown {
+  const method = function* (this: RemElem, ...given: unknown[]): Waiting<unknown> {
+    const values = Array.from({ length: takes }, (_, place) => given[place]);
+    return yield* wait((resume) => callWidget(this, name, { params: [...values, this.gencb(resume)] }));
   };
+  return Object.defineProperty(method, 'length', { value: takes }); // behind so many values stands a callback
+}
 
 /** By widget class. */
 const operations = new Map<string | undefined, object>();
 for (const [widget, names] of Object.entries(widgetOperations)) {
   const methods: Record<string, unknown> = {};
-  for (const [name, answers] of Object.entries(names as Record<string, boolean>)) {
-    methods[name] = answers ? question(name) : request(name);
+  for (const [name, takes] of Object.entries(names as Record<string, false | number>)) {
+    methods[name] = takes === false ? request(name) : question(name, takes);
   }
   prepare(methods, (element: RemElem) => element.app.id);
   operations.set(widget, methods);

@@ -9,7 +9,6 @@ const never = new Set([
   'pid',
   'name',
   'class',
-  'type', // a password field that is none any more would send its value in clear
   'style',
   'innerHTML',
   'animations',
@@ -17,8 +16,11 @@ const never = new Set([
   'cbmap',
 ]);
 
-/** `exposed` makes hidden children count as visible, so only the widget that measures it may report it. */
-const reportsExposure = new Set(['IonSplitPane']);
+/**
+ * Properties that only one kind of widget may report: `exposed` makes hidden children count as visible, and a password field
+ * whose `type` changes would send its value in clear.
+ */
+const reporters: Readonly<Record<string, string>> = { exposed: 'IonSplitPane', type: 'Gmap' };
 
 /**
  * Whether a stranger's client may set a property. Anything else than a plain value of the widget stays out of its
@@ -27,7 +29,7 @@ const reportsExposure = new Set(['IonSplitPane']);
 export function mayReport(element: RemElem, name: string): boolean {
   if (typeof name !== 'string' || never.has(name) || name.startsWith('on') || name in Object.prototype)
     return false;
-  if (name === 'exposed') return reportsExposure.has(element.class);
+  if (Object.hasOwn(reporters, name)) return reporters[name] === element.class;
   const now = bagOf(element)[name];
   return typeof now !== 'function' && kindOf(now) === undefined;
 }

@@ -1,0 +1,6 @@
+import type { Gmap } from './wrappers/gmap.ts';
+
+/** Widgets over outside libraries. */
+export interface WrapperWidgets {
+  Gmap: Gmap;
+}

@@ -103,9 +103,7 @@ function refuseLists(map: AnyMap, template: RemElem): void {
     const raw = rawOf(child);
     const inner = isDataMap(raw) ? (raw as unknown as AnyMap) : undefined;
     if (inner?.template || inner?.declared?.template) {
-      throw new Error(
-        `${titleOf(inner)} belongs among the children of ${titleOf(map)}, in whose rows it shows`,
-      );
+      throw new Error(`${titleOf(inner)} belongs among the children of ${map.name}, in whose rows it shows`);
     }
     if (kindOf(raw) === 'element') refuseLists(map, raw as unknown as RemElem);
   }

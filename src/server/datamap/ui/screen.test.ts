@@ -3,6 +3,7 @@ import { fillRides, RideList } from '../../../../test/datamap/events-screen.ts';
 import { Spectator } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
 import { useSQLite } from '../../../../test/setup/sqlite.ts';
+import { publish } from '../../core/namespace.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition } from '../../core/ui/definition.ts';
 import { screen } from '../../core/ui/view.ts';
@@ -50,18 +51,35 @@ test('a list shows the rows of a table, and a button in it gets its row', async 
   expect(view.eventi.rows[1]!.Posti).toBe(0);
 });
 
-test('the compiler and the first start find names that lead nowhere', () => {
-  const list = { class: 'Container', name: 'lista', children: [{ class: 'Span', name: 'riga' }] } as const;
-  const p = [{ name: 'Titolo', datatype: 'vc' }] as const;
+const span = { class: 'Span', name: 'riga' } as const;
+const box = { class: 'Container', name: 'lista', children: [span] } as const;
+const map = { class: 'DataMap', name: 'm', p: [{ name: 'Titolo', datatype: 'vc' }] } as const;
+
+test('the compiler knows names that lead nowhere', () => {
+  screen([box, { ...map, template: 'riga', fills: { riga: 'Titolo', 'riga.style.color': 'Titolo' } }]);
   // @ts-expect-error there is no element "righe"
-  screen([list, { class: 'DataMap', name: 'm', p, template: 'righe' }]);
+  screen([box, { ...map, template: 'righe' }]);
   // @ts-expect-error a Span has no "src"
-  screen([list, { class: 'DataMap', name: 'm', p, template: 'riga', fills: { 'riga.src': 'Titolo' } }]);
+  screen([box, { ...map, fills: { 'riga.src': 'Titolo' } }]);
   // @ts-expect-error there is no column "Nome"
-  screen([list, { class: 'DataMap', name: 'm', p, template: 'riga', fills: { riga: 'Nome' } }]);
-  const right = [
-    list,
-    { class: 'DataMap', name: 'm', p, template: 'riga', fills: { riga: 'Titolo' } },
-  ] as const;
-  screen(right satisfies readonly Definition[]);
+  screen([box, { ...map, fills: { riga: 'Nome' } }]);
+});
+
+const inRow = { class: 'DataMap', name: 'inner', template: 'riga' } as const;
+
+test.each<[string, Definition[]]>([
+  ['no element is called righe', [box, { ...map, template: 'righe' }]],
+  ['several elements are called riga', [box, span, { ...map, fills: { riga: 'Titolo' } }]],
+  ['has no column Nome', [box, { ...map, fills: { riga: 'Nome' } }]],
+  [
+    'inner belongs among the children of m',
+    [
+      { class: 'Container', name: 'outer', children: [box, inRow] },
+      { ...map, template: 'outer' },
+    ],
+  ],
+])('the first start says of others: %s', (fault, tree) => {
+  class Faulty extends screen(tree) {}
+  publish(`Test.Faulty${Math.random()}`, Faulty);
+  expect(() => client.session.show(Faulty)).toThrow(fault);
 });

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
 import { Spectator, type Shown } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
+import { wait } from '../../../shared/coroutine.ts';
 import { publish } from '../../core/namespace.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition } from '../../core/ui/definition.ts';
@@ -30,10 +31,6 @@ beforeEach(async () => {
   client = new Spectator();
   await client.start();
   await open();
-  return () => {
-    RemElem.useProxy = true;
-    vi.restoreAllMocks();
-  };
 });
 
 async function open(): Promise<void> {
@@ -79,6 +76,10 @@ test.each(Array.from({ length: 10 }, (_, i) => i + 1))(
   'whatever happens, each row in the window shows in its place, run %i',
   async (seed) => {
     vi.spyOn(console, 'warn').mockReturnValue();
+    onTestFinished(() => {
+      RemElem.useProxy = true;
+      vi.restoreAllMocks();
+    });
     RemElem.useProxy = seed % 2 > 0; // pages notice changes in another way, and learn of new places in one of their own
     await open();
     const next = numbers(seed + 200);
@@ -99,6 +100,40 @@ test.each(Array.from({ length: 10 }, (_, i) => i + 1))(
     }
   },
 );
+
+test('rows that are missing load by pages; of two requests the newer one counts', async () => {
+  const answers: (() => void)[] = [];
+  const asked: number[] = [];
+  map.query = 'scripted';
+  Object.assign(map, { dataPagingMode: 1, dataPageSize: 10 });
+  map.execQuery = function* (_, { page = 0 }) {
+    asked.push(page);
+    const rows = Array.from({ length: page < 3 ? 10 : 5 }, (_, i) => ({ Titolo: `G${page * 10 + i}` }));
+    return yield* wait<unknown[]>((answer) => void answers.push(() => answer(rows)));
+  };
+  map.getResultCount = (result: any) => result.length;
+  map.getResultRow = (result: any, i: number) => result[i];
+  const answer = async (): Promise<void> => {
+    await client.settle();
+    for (const one of answers.splice(0)) one();
+    await client.settle();
+  };
+  map.load();
+  await answer();
+  await ask(0, 5);
+  expect([asked, shown().length]).toEqual([[0], 5]);
+  await ask(4, 10); // the end of a list that does not know its length
+  await ask(0, 4);
+  await answer();
+  expect([asked, map.count, list()['rowCount'], shown()[4]]).toEqual([[0, 1], 20, 20, 'G4']);
+  await ask(15, 20);
+  await answer();
+  await ask(25, 30);
+  await answer();
+  await ask(29, 35);
+  await answer();
+  expect([asked, map.count, shown()[34]]).toEqual([[0, 1, 2, 3], 35, 'G34']);
+});
 
 /** Start and end as a client sends them, of 100 rows. */
 test.each<[unknown, unknown, unknown]>([

@@ -87,7 +87,8 @@ export class Spectator extends FakeClient {
   }
 
   private keep(config: ElementConfig | ViewConfig): Shown {
-    const { children = [], ...properties } = config as ElementConfig;
+    const { elements, ...properties } = config as ElementConfig & Partial<ViewConfig>;
+    const children = properties.children ?? elements ?? []; // a screen within the screen has the latter
     const element = { ...properties, children: children.map((child) => this.keep(child)) };
     this.elements.set(config.id, element);
     return element;

@@ -72,10 +72,14 @@ export function connect(view: View, { designs }: ViewClass): Child[] {
   return dataMaps;
 }
 
-/** Calls the view's method with the event and the element: a row's copy of the element shares its handler. */
+/**
+ * Calls the view's method with the event and the element. A row's copy of the element shares its handler; in a copy of the
+ * whole view it calls that copy.
+ */
 function handler(view: View, method: string): (content: unknown) => unknown {
-  return function (this: unknown, content: unknown): unknown {
-    return methodOf(view, method).call(view, content, this) as unknown;
+  return function (this: { view?: View } | undefined, content: unknown): unknown {
+    const owner = this?.view?.constructor === view.constructor ? this.view : view;
+    return methodOf(owner, method).call(owner, content, this) as unknown;
   };
 }
 

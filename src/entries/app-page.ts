@@ -3,6 +3,7 @@ import { joinServer, type ServerSide } from '../client/runtime/proxy.ts';
 import { setHost } from '../server/core/host.ts';
 import { App } from '../server/core/namespace.ts';
 import { startServerApp } from '../server/core/process/start.ts';
+import { t } from '../server/core/text/translate.ts';
 import { RemElem } from '../server/core/ui/rem-elem.ts';
 import { scanAfterWork } from '../server/core/ui/observe/observer.ts';
 import '../server/core/ui/view.ts';
@@ -32,7 +33,7 @@ startServerApp();
 keepFilesInPage(pageFiles(() => Client.resourceOrigin ?? location.origin));
 SQLite.openInPage = webStore(startDatabases);
 joinServer(App as unknown as ServerSide);
-Object.assign(globalThis, { App });
+Object.assign(globalThis, { App, t });
 
 /** The worker that keeps the page's databases. Its name tells them from those of other apps. */
 function startDatabases(): Worker {

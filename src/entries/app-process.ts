@@ -1,5 +1,8 @@
+import zlib from 'node:zlib';
 import { setHost } from '../server/core/host.ts';
+import { App, publish } from '../server/core/namespace.ts';
 import { startServerApp } from '../server/core/process/start.ts';
+import { t } from '../server/core/text/translate.ts';
 import '../server/database/drivers/postgres/postgres.ts';
 import '../server/database/drivers/postgres/schema.ts';
 import '../server/datamap/register.ts';
@@ -26,3 +29,13 @@ setHost({
 });
 keepFilesOnDisk();
 startServerApp();
+Object.assign(App, { zlib });
+Object.assign(globalThis, { App, t });
+
+/** A database class that was made for phones fails here, where it would else look for its driver much later. */
+class SQLite {
+  constructor() {
+    throw new Error('SQLite is not supported on the server host');
+  }
+}
+publish('SQLite', SQLite);

@@ -105,8 +105,8 @@ describeInChromium('the connection to the host', () => {
 
   test('a page without a session goes where the host makes one', async () => {
     const page = await context.newPage();
-    await page.goto(client());
-    await page.waitForURL('**/club/');
+    await page.goto(`${client()}?from=mail`);
+    await page.waitForURL('**/club/?from=mail');
     expect(received).toEqual([]);
   });
 });

@@ -21,10 +21,11 @@ function connect(frame: MainFrame): void {
     initSocket(sid, cid, getQueryVariable('acid'), getQueryVariable('appid'));
     return;
   }
-  const { href } = location;
+  const { href, pathname, search } = location;
   const pages = [settings.onlinePage, settings.sourcesPage].map((page) => `/client/${page}`);
-  const page = pages.find((ending) => href.endsWith(ending));
-  if (page && !href.includes('/app/')) location.href = `${href.slice(0, -page.length)}/`; // there the host makes a session
+  const page = pages.find((ending) => pathname.endsWith(ending));
+  // There the host makes a session.
+  if (page && !href.includes('/app/')) location.href = `${pathname.slice(0, -page.length)}/${search}`;
 }
 
 /** Finds an id and moves it into session storage, so that the next tab gets its own. */

@@ -12,9 +12,13 @@ import { judge, refused, type Action, type Asker, type Terms } from './rights.ts
 import { together } from './sql.ts';
 import { storedRows } from './stored-rows.ts';
 
-/** Saves what a phone sends, as far as its member may. What the cloud's hooks save then is their affair. */
-export function* save(doc: Document, childLevel = allLevels): Waiting<boolean> {
+/**
+ * Saves what a phone sends, as far as its member may; in the turn in which the document was read. What the cloud's hooks
+ * save then is their affair.
+ */
+export function* save(doc: Document, levels?: number): Waiting<boolean> {
   const app = doc.app!;
+  const childLevel = levels ?? allLevels;
   const typed = takeTyped(doc);
   try {
     const by = yield* callerOf(app);

@@ -162,5 +162,6 @@ async function htmlPages() {
   });
 }
 
+await mkdir(out('www'), { recursive: true }); // copying folders side by side, two would make it
 await Promise.all([programs(), pages(), databases(), styles(), resources(), htmlPages()]);
 console.log(`Built in ${Math.round(performance.now() - started)} ms`);

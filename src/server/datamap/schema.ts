@@ -62,10 +62,13 @@ export class DataSchema {
   /** Shows in the elements that another schema was shown in. */
   takeElements(other: DataSchema): void {
     const { template, header, footer, listBox, templateSiblingID, headerSiblingID, footerSiblingID } = other;
-    Object.assign(this, { template, header, footer, listBox });
-    Object.assign(this, { templateSiblingID, headerSiblingID, footerSiblingID });
+    if (template && !this.template) {
+      Object.assign(this, { template, header, footer, listBox });
+      Object.assign(this, { templateSiblingID, headerSiblingID, footerSiblingID });
+    }
     for (const [name, { elements }] of Object.entries(other.columns)) {
-      if (elements.length && this.columns[name]) this.columns[name].elements = [...elements];
+      const column = this.columns[name];
+      if (column && !column.elements.length) column.elements = [...elements];
     }
   }
 

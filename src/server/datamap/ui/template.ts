@@ -4,6 +4,7 @@ import { childrenOf } from '../../core/ui/element/tree.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataSchema } from '../schema.ts';
 import type { DataRow } from '../row.ts';
+import { setRowCount } from '../rows.ts';
 import { isWithin, type CloneMap } from './bindings.ts';
 
 /** The templates of a list are taken out of the screen and stay as models; what held the row template becomes the list. */
@@ -36,7 +37,7 @@ export function wireList(schema: DataSchema, listBox: RemElem | null): void {
   const list = bagOf(listBox);
   if (kindOf(listBox) === 'element') list['dataMap'] = map; // rows may also stand in a screen as such
   if (map.useWindow) {
-    list['rowCount'] = map.uiRows.length;
+    setRowCount(map, map.uiRows.length, map.view?.isOpen); // a list of another row may have shown as many
     list['onMissingRecord'] = ({ start, end }: { start: number; end: number }) =>
       map.onMissingRecord(start, end);
     list['onNavigate'] = navigation;

@@ -16,7 +16,9 @@ import { endPools } from '../src/server/database/drivers/postgres/client.ts';
 import { Postgres } from '../src/server/database/drivers/postgres/postgres.ts';
 import '../src/server/database/drivers/postgres/schema.ts';
 import '../src/server/datamap/register.ts';
+import '../src/server/device/register.ts';
 import '../src/server/documents/register.ts';
+import '../src/server/services/register.ts';
 import { run, type Waiting } from '../src/shared/coroutine.ts';
 import type { Figure } from './server-core.ts';
 

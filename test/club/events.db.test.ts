@@ -100,3 +100,11 @@ test.each([
   }
   expect(await outcome(CVDB.Partecipante.loadCollection(ada.app!, { IDEvento }))).toHaveLength(1);
 });
+
+test('an event stays in the lists when whoever made it has left the club', async () => {
+  const ada = await logIn('ada');
+  const { Codice } = await announce(ada.app!, ada, { IDUtente: 'x'.repeat(24), InviaNotifica: false });
+  const [event] = (await outcome(CVDB.Evento.loadCollection(ada.app!, { Codice }))).getLoopCollection();
+  expect(event).toMatchObject({ Titolo: 'Giro del lago', NomeCompleto: undefined, NumeroTT: 0 });
+  await expect(outcome(event!.setNomeCompleto())).rejects.toThrow();
+});

@@ -31,6 +31,8 @@ import './screens/screen.ts';
 import './screens/start/intro.ts';
 import './screens/start/login.ts';
 import './screens/start/splash.ts';
+import './screens/home/home.ts';
+import './screens/events/attivita-elenco.ts';
 
 /** The club's classes, in the order in which they are loaded. */
 setSessionClass(ClubSession);

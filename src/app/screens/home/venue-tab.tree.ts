@@ -1,0 +1,216 @@
+import { Evento } from '../../documents/evento.ts';
+import { eventRow } from '../shared/event-row.ts';
+import { header } from './header.ts';
+import type { Venue } from './venues.ts';
+
+const contact = <const N extends string>(name: N, innerText: string) =>
+  ({
+    class: 'IonText',
+    name,
+    innerText,
+    textColor: 'primary',
+    className: 'margin-bottom-10',
+    style: { textDecoration: 'underline' },
+    _on: { onClick: 'contatta' },
+  }) as const;
+
+const segmentButton = <const N extends string>(name: N, label: string, className = '') =>
+  ({
+    class: 'IonSegmentButton',
+    name,
+    label,
+    className: `font-bold ${className}`,
+    _on: { onClick: 'mostraParte' },
+  }) as const;
+
+const heading = (innerText: string) =>
+  ({ class: 'IonText', className: 'font-bold color-dark', innerText }) as const;
+
+const openingDay = (day: string) =>
+  ({
+    class: 'Container',
+    className: 'd-flex justify-content-between',
+    children: [
+      { class: 'IonText', className: 'margin-0 color-dark', innerText: day },
+      { class: 'IonText', className: 'margin-0 color-dark', innerText: '09.00 - 17.00' },
+    ],
+  }) as const;
+
+export const openingHours = {
+  class: 'Container',
+  name: 'cntOrariApertura',
+  className: 'margin-bottom-20',
+  children: [
+    heading('Orari di apertura'),
+    openingDay('Sabato'),
+    openingDay('Domenica'),
+    {
+      class: 'IonText',
+      className: 'color-dark',
+      innerText:
+        "Gli utenti verranno avvisati riguardo ad eventuali aperture infrasettimanali tramite le News presenti sull'App.",
+    },
+  ],
+} as const;
+
+/** The tab of a venue: its events, its trails and what one has to know, of which one part shows at a time. */
+export const venueTab = <const V extends Venue, const H extends readonly unknown[]>(venue: V, hours: H) => {
+  const s: V['code'] = venue.code;
+  return {
+    class: 'IonTab',
+    name: venue.tab as V['tab'],
+    title: venue.title,
+    icon: venue.icon,
+    children: [
+      {
+        class: 'IonPage',
+        name: 'IonPage',
+        children: [
+          {
+            class: 'IonHeader',
+            name: 'IonHeader',
+            children: [
+              header(),
+              {
+                class: 'IonToolbar',
+                name: 'SegmentCnt',
+                color: 'dark',
+                children: [
+                  {
+                    class: 'IonSegment',
+                    name: 'IonSegment',
+                    children: [
+                      segmentButton(`Tab1${s}`, venue.segment, 'segment-activated'),
+                      segmentButton(`Tab2${s}`, 'TRAILS'),
+                      segmentButton(`Tab3${s}`, 'INFO'),
+                    ],
+                  },
+                ],
+              },
+            ],
+          },
+          {
+            class: 'IonContent',
+            name: 'IonContent',
+            className: 'bg-dark-soft',
+            children: [
+              {
+                class: 'Container',
+                name: `cntPrincipale${s}`,
+                children: [
+                  {
+                    class: 'Container',
+                    name: venue.about as V['about'],
+                    className: 'padding-horizontal',
+                    children: [{ class: 'IonText', name: venue.aboutText as V['aboutText'] }],
+                  },
+                  {
+                    class: 'Container',
+                    name: venue.divider as V['divider'],
+                    visible: false,
+                    style: { height: '2px', backgroundColor: '#e5550c' },
+                  },
+                  {
+                    class: 'IonList',
+                    name: 'IonList',
+                    children: [
+                      eventRow(
+                        venue.template as V['template'],
+                        s,
+                        venue.rowInfo as V['rowInfo'],
+                        venue.picture,
+                      ),
+                    ],
+                  },
+                ],
+              },
+              {
+                class: 'Container',
+                name: `cntTrails${s}`,
+                visible: false,
+                style: { height: '100%' },
+                children: [
+                  {
+                    class: 'Iframe',
+                    name: venue.trails as V['trails'],
+                    title: `I sentieri di ${venue.title}`,
+                    className: 'ifrTrail',
+                    style: { border: '0', width: '100%' },
+                  },
+                ],
+              },
+              {
+                class: 'Container',
+                name: `cntInfo${s}`,
+                visible: false,
+                children: [
+                  {
+                    class: 'IonCard',
+                    name: 'IonCard',
+                    children: [
+                      {
+                        class: 'Image',
+                        name: `ImageLogo${s}`,
+                        src: venue.picture,
+                        style: { width: '100%', objectFit: 'cover' },
+                      },
+                      {
+                        class: 'IonCardSection',
+                        name: 'CardContent',
+                        type: 'content',
+                        children: [
+                          ...hours,
+                          {
+                            class: 'Container',
+                            name: `cntVideoLink${s}`,
+                            className: 'margin-bottom-20',
+                            children: [
+                              {
+                                class: 'IonButton',
+                                name: `btnVideo${s}`,
+                                label: 'GUARDA IL VIDEO',
+                                block: true,
+                                _on: { onClick: 'guardaVideo' },
+                              },
+                            ],
+                          },
+                          {
+                            class: 'Container',
+                            name: 'cntInfo',
+                            children: [
+                              heading('Contatti'),
+                              contact('lnkTel', venue.phone),
+                              contact('lnkEmail', venue.email),
+                              {
+                                class: 'Link',
+                                name: 'lnkSito',
+                                innerText: ' Come Arrivare',
+                                style: { textDecoration: 'underline' },
+                                _on: { onClick: 'contatta' },
+                              },
+                            ],
+                          },
+                        ],
+                      },
+                    ],
+                  },
+                ],
+              },
+            ],
+          },
+        ],
+      },
+    ],
+  } as const;
+};
+
+export const venueMap = <const V extends Venue>(venue: V) =>
+  ({
+    class: 'Collection',
+    name: venue.map as V['map'],
+    of: () => Evento,
+    autoLoad: false,
+    template: venue.template as V['template'],
+    fills: { [`TitoloEvento${venue.code}`]: 'Titolo' },
+    _on: { onRowComposition: 'componiEvento' },
+  }) as const;

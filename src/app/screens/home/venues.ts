@@ -1,0 +1,56 @@
+import { resources } from '../../resources.ts';
+import { contacts, vltLocation } from '../../values/club-lists.ts';
+
+/** The club's two venues: in what their tabs differ. Whoever runs another club changes addresses and texts here. */
+
+export const quarzeno = {
+  code: vltLocation.Quarzeno,
+  tab: 'TabQuarzeno',
+  title: 'Quarzeno',
+  icon: 'icon-collina',
+  segment: 'QUARZENO',
+  map: 'dmEventiQuarzeno',
+  template: 'TemplateQuarzeno',
+  rowInfo: 'InfoB',
+  about: 'cntInfoQZ',
+  aboutText: 'txtInfoQuarzeno',
+  divider: 'cntDividerQZ',
+  trails: 'ifrQuarzeno',
+  picture: resources.imgQuarzeno,
+  phone: contacts.numero2,
+  email: contacts.club,
+  website: 'https://www.example.org/quarzeno/come-arrivare',
+  video: 'https://www.example.org/quarzeno/video',
+  trailMap: 'https://www.openstreetmap.org/export/embed.html?bbox=9.56,45.82,9.62,45.87&layer=cyclosm',
+  description:
+    '<p><b>Quarzeno</b> è il campo del club: tre ettari di collina con tracciati curati da noi, per mountain bike ed e-bike, dal primo giro in bici ai salti.</p>' +
+    '<p><b>Negli orari di apertura: corsi di guida, prove di bici, uscite di gruppo e allenamenti.</b></p>' +
+    '<p>Ingresso<br>Giornaliero: 5 €<br>Annuale: 40 €<br>(gli orari di apertura sono in INFO)</p>',
+} as const;
+
+export const valdessa = {
+  code: vltLocation.Valdessa,
+  tab: 'TabValdessa',
+  title: 'Valdessa',
+  icon: 'icon-montagna',
+  segment: 'VALDESSA',
+  map: 'dmEventiValdessa',
+  template: 'TemplateValdessa',
+  rowInfo: 'Info',
+  about: 'cntInfoR',
+  aboutText: 'txtInfoValdessa',
+  divider: 'cntDividerR',
+  trails: 'ifrValdessa',
+  picture: resources.imgValdessa,
+  phone: contacts.numero1,
+  email: contacts.valdessa,
+  website: 'https://www.example.org/valdessa/come-arrivare',
+  video: 'https://www.example.org/valdessa/video',
+  trailMap: 'https://www.openstreetmap.org/export/embed.html?bbox=9.60,45.88,9.70,45.95&layer=cyclosm',
+  description:
+    '<p><b>Valdessa</b>: una foresta demaniale ai margini del parco nazionale, con una rete di sentieri costruita dal club e aperta a tutti.</p>' +
+    '<p><b>Nel fine settimana navetta dalla piazza della chiesa alle 9.00, alle 11.00 e alle 14.30.</b></p>' +
+    '<p>(Per orari e prenotazioni della navetta guarda le singole attività in calendario)</p>',
+} as const;
+
+export type Venue = typeof quarzeno | typeof valdessa;

@@ -5,7 +5,7 @@ import { documentsOf } from '../../server/documents/define.ts';
  *
  *     export class Evento extends documentOf(Eventi, { derived: { Nickname: text }, remote: ['getNumeroTT'] }) {
  *       override onInserting(): void {
- *         if (this.inserted) fillEmpty(this, { Stato: vltStatoEventi.InCorso });
+ *         if (this.inserted) fillEmpty<Evento>(this, { Stato: vltStatoEventi.InCorso });
  *       }
  *       override *afterLoad(alreadyLoaded: boolean): Waiting<void> {
  *         const member = alreadyLoaded ? undefined : yield* shownMember(this.app!, this.IDUtente);

@@ -6,9 +6,10 @@ import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 type Names = Record<string, string>;
 type Bag = Record<string, unknown>;
 
-const commands = reversed(transCmdMap);
-const properties = reversed(transPropMap);
-const styles = reversed(transStyleMap);
+/** Long names by their short ones. */
+export const commands = reversed(transCmdMap);
+export const properties = reversed(transPropMap);
+export const styles = reversed(transStyleMap);
 
 export function expandCommands(list: UiCommand[]): void {
   for (const command of list) {
@@ -21,12 +22,12 @@ export function expandCommands(list: UiCommand[]): void {
 
 /** Gives properties their long names, in place, and those of a style too. Their order stays: they are applied in it. */
 export function expandProperties(bag: Bag): void {
-  rename(bag, properties);
+  expandNames(bag, properties);
   const { style } = bag;
-  if (typeof style === 'object' && style) rename(style as Bag, styles);
+  if (typeof style === 'object' && style) expandNames(style as Bag, styles);
 }
 
-function rename(bag: Bag, names: Names): void {
+export function expandNames(bag: Bag, names: Names): void {
   const entries = Object.entries(bag);
   if (!entries.some(([name]) => Object.hasOwn(names, name))) return;
   for (const [name, value] of entries) {

@@ -8,6 +8,7 @@ import { Client, isOffline } from '../namespace.ts';
 import type { View } from '../view.ts';
 import * as call from './call.ts';
 import * as commands from './commands.ts';
+import * as expand from './expand.ts';
 import * as feedback from './feedback.ts';
 import * as gestures from './gestures.ts';
 import * as input from './input.ts';
@@ -71,6 +72,13 @@ export class MainFrame {
 
   processRequest(list: UiCommand[]): void {
     queue.processRequest(this, list);
+  }
+  /** Gives commands, and the properties in them, their long names. */
+  translate(list: UiCommand[]): void {
+    expand.expandCommands(list);
+  }
+  translateProperties(bag: Record<string, unknown>, names: Record<string, string>): void {
+    expand.expandNames(bag, names);
   }
   purgeCmdCache(incoming: UiCommand[]): void {
     queue.purgeCmdCache(this, incoming);
@@ -280,4 +288,10 @@ export class MainFrame {
     feedback.feedbackCommandResponse(this, response);
   }
 }
-Client['MainFrame'] = MainFrame;
+Object.assign(Client, {
+  MainFrame,
+  fireProcessCache: queue.fireProcessCache,
+  transCmdMap: expand.commands,
+  transPropMap: expand.properties,
+  transStyleMap: expand.styles,
+});

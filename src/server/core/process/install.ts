@@ -6,7 +6,7 @@ import { failureOf, log } from './log.ts';
 import { state } from './state.ts';
 
 /** What an update needs of the app's database classes. */
-interface InstallableDatabase {
+export interface InstallableDatabase {
   name: string;
   phccn?: unknown;
   readOnlySchema?: boolean;
@@ -23,9 +23,6 @@ interface DatabaseClass {
 
 const sender = 'App.updateDbSchema';
 
-/** The databases of the running update, by class name: how the answer to "cdb" finds its database. */
-let dbToInstall: Record<string, InstallableDatabase> = Object.create(null);
-
 /** Who waits for the running update. */
 let waiting: ((errors?: string) => void)[] | undefined;
 
@@ -38,7 +35,7 @@ export function updateDbSchema(done: (errors?: string) => void): void {
   const names = state.databaseList ?? [];
   if (!names.length) return done();
   waiting = [done];
-  dbToInstall = Object.create(null) as typeof dbToInstall;
+  state.dbToInstall = Object.create(null) as Record<string, InstallableDatabase>;
   const errors: string[] = [];
   let left = names.length;
   const finish = (error?: string): void => {
@@ -62,7 +59,7 @@ function updateOne(name: string, finish: (error?: string) => void): void {
   }
   const untouched = isOffline() ? database._driver === 'None' : database.phccn || database.readOnlySchema;
   if (untouched) return finish();
-  dbToInstall[name] = database;
+  state.dbToInstall![name] = database;
   if (isOffline()) console.log(`${name}.updateSchema`);
   invoke(database, 'updateSchema', [], (_, error) => {
     databaseClass.schemaUpdated = !error;
@@ -101,7 +98,7 @@ export function handleTestStartMsg(msg: { cnt?: { testAutoId?: string } }): void
 
 export function handleCreateDBResultMsg(msg: { dbname: string; err?: unknown }): void {
   const from = 'App.handleCreateDBResultMsg';
-  const database = dbToInstall[msg.dbname];
+  const database = state.dbToInstall?.[msg.dbname];
   if (!database) return log('WARN', "Can't route CreateDBResult: datamodel not found", from, msg);
   const answer = database.createDBcallback;
   if (!answer) return log('WARN', "Can't route CreateDBResult: callback not found", from, msg);

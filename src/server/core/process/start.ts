@@ -3,7 +3,7 @@ import { msgTypeMap } from '../../../shared/wire/parent-message.ts';
 import { transCmdMap, transPropMap, transStyleMap } from '../../../shared/wire/short-keys.ts';
 import { host, isOffline } from '../host.ts';
 import { App } from '../namespace.ts';
-import { processAppMessage } from '../requests/app-message.ts';
+import { getCookiesFromClient, processAppMessage } from '../requests/app-message.ts';
 import { processServices } from '../services.ts';
 import { openSession, type Session } from '../session/session.ts';
 import { reportToRecorder } from '../session/test-mode.ts';
@@ -224,4 +224,5 @@ Object.assign(App, {
   handleCreateDBResultMsg,
   updateDbSchema,
   processAppMessage,
+  getCookiesFromClient,
 });

@@ -3,6 +3,7 @@ import { App } from '../namespace.ts';
 import type { FileSystem } from '../services.ts';
 import type { Session } from '../session/session.ts';
 import type { Translations } from '../text/translate.ts';
+import type { InstallableDatabase } from './install.ts';
 
 /**
  * The process-wide state, one set a process. It lives on `App` itself, since the app's own code, host pages and the
@@ -30,6 +31,8 @@ export interface ProcessState {
   /** The session whose request is being handled; null between requests. */
   session: Session | null;
   databaseList?: string[];
+  /** The databases of the last update, by class name: how the answer to "cdb" finds its database. */
+  dbToInstall?: Record<string, InstallableDatabase>;
   i18m?: Translations;
   acsString?: string;
 }

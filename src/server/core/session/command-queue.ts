@@ -19,7 +19,7 @@ export interface CommandQueue {
 
 /** Queues commands for the clients that the session addresses now, and plans their sending for the next turn. */
 export function queueCommands(session: Session, commands: UiCommand[], isMethod?: boolean): void {
-  if (!isOffline()) translate(commands);
+  if (!isOffline()) session.translate(commands);
   const cache = isMethod ? session.methodCache : session.cmdCache;
   const last = cache.at(-1);
   const { CIDR: cidr, CIDE: cide } = session;

@@ -28,7 +28,7 @@ import { ACS } from '../ui/rules/acs.ts';
 import type { RemElem } from '../ui/rem-elem.ts';
 import type { ShowOptions, View, ViewClass, ViewDefinition } from '../ui/view.ts';
 import * as client from './client-calls.ts';
-import { queueCommands, sendQueued, type CommandQueue } from './command-queue.ts';
+import { queueCommands, sendQueued, translate, type CommandQueue } from './command-queue.ts';
 import * as guests from './guests.ts';
 import * as lifecycle from './lifecycle.ts';
 import * as parameters from './parameters.ts';
@@ -309,6 +309,10 @@ export class Session implements CommandQueue {
   }
   sendCmdCache(): void {
     sendQueued(this);
+  }
+  /** Gives commands their short names. */
+  translate(commands: UiCommand[]): void {
+    translate(commands);
   }
 
   // ---- Popups ----

@@ -156,7 +156,7 @@ export const venueTab = <const V extends Venue, const H extends readonly unknown
                       },
                       {
                         class: 'IonCardSection',
-                        name: 'CardContent',
+                        name: 'IonCardSection',
                         type: 'content',
                         children: [
                           ...hours,

@@ -1,0 +1,36 @@
+/**
+ * A screen with a way back: the bar with its title, what else stands in the bar, and the content below.
+ *
+ *     const tree = [page('IonNavBar', 'Bacheca', [memoList]), memoMap] as const satisfies readonly Definition[];
+ */
+export const page = <
+  const N extends string,
+  const C extends readonly unknown[],
+  const B extends readonly unknown[],
+>(
+  bar: N,
+  title: string,
+  content: C,
+  ...besideTitle: B
+) =>
+  ({
+    class: 'IonPage',
+    name: 'IonPage',
+    children: [
+      {
+        class: 'IonHeader',
+        name: 'IonHeader',
+        children: [
+          {
+            class: 'IonNavBar',
+            name: bar,
+            color: 'primary',
+            backButton: true,
+            backButtonText: '<',
+            children: [{ class: 'IonTitle', name: 'IonTitle', innerText: title }, ...besideTitle],
+          },
+        ],
+      },
+      { class: 'IonContent', name: 'IonContent', children: content },
+    ],
+  }) as const;

@@ -21,6 +21,7 @@ export const resources = {
   'CVR-Text': '../resources/17585858-fa7f-4851-bffe-bcc93d7c840d.svg',
   'CVR-Full': '../resources/72827dab-6264-4887-8ea6-282e0df2b6b4.svg',
   track: '../resources/faff9302-c9bd-4867-9736-af99be3ca566.svg',
+  'bg-faces': '../resources/5d0f7c53-9c1e-4a36-8e4b-3b1f0d6a72c4.svg',
   'whip-live': '../resources/7ad0e6da-3eab-4552-a895-c9a57f565427.svg',
   imgValdessa: '../resources/9e23caed-aad2-40d7-a8a0-4e46d5dfe114.JPG',
   imgQuarzeno: '../resources/9f443d07-e0be-49bc-b5e1-ebf484f3e8d9.JPG',

@@ -11,4 +11,12 @@ export const settings = {
   /** Carries calls between browsers that can't reach each other; without a user none does. */
   callRelay: { address: '', user: '', credential: '' },
   appleMaps: 'https://maps.apple.com',
+  map: {
+    /** The script of the hosted map service, for apps that have a key. */
+    service: 'https://maps.googleapis.com/maps/api/js',
+    /** Where the others get the pictures of which a map is made, and whom they thank for them. */
+    tiles: 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
+    credit:
+      '© <a href="https://www.openstreetmap.org/copyright" target="_blank" rel="noopener">OpenStreetMap</a>',
+  },
 };

@@ -13,3 +13,12 @@ export const ionRequirements: Requirements = {
   'objects/ion/ion-$ionPlatform': { type: 'jc', name: 'ion-platform' },
   'objects/ion/ion': { type: 'jc', name: 'ion' },
 };
+
+/**
+ * What a screen with a map needs loaded. The theme parameter `gmapKey`, "key=" and a key of the hosted map service, decides on
+ * the library: without a key the map is drawn from tiles. `mapTiles`, "tiles=" and an encoded address, says from which.
+ */
+export const mapRequirements: Requirements = {
+  'objects/gmap/library.js?$gmapKey&$mapTiles': { type: 'jc', name: 'GmapJS' },
+  'objects/gmap/gmap': { type: 'jc', name: 'GmapAdapter' },
+};

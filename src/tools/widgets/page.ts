@@ -44,7 +44,10 @@ const names = Object.keys(examples).flatMap((value) => link(value, 'show', value
 tools.querySelector('nav')!.append(...looks, '| ', ...names);
 
 const requirements = Object.fromEntries(
-  Object.entries(ionRequirements).map(([address, file]) => [address.replace('$ionPlatform', look), file]),
+  Object.entries({ ...ionRequirements, ...example.requirements }).map(([address, file]) => [
+    address.replace('$ionPlatform', look),
+    file,
+  ]),
 );
 Client.mainFrame.processRequest([
   { id: 'openView', cnt: { id: 'view', type: 'view', req: requirements, elements: example.elements } },

@@ -4,6 +4,7 @@ import { controls } from './controls.ts';
 import { fields } from './fields.ts';
 import { forms } from './forms.ts';
 import { lists } from './lists.ts';
+import { map } from './map.ts';
 import { pages } from './pages.ts';
 import { popups } from './popups.ts';
 import { rows } from './rows.ts';
@@ -23,5 +24,6 @@ export const examples: Record<string, Example> = {
   popups,
   simple,
   spinners,
+  map,
   ...screens,
 };

@@ -1,0 +1,1 @@
+export function styleSheet(file: string, minify?: boolean): Promise<string>;

@@ -1,0 +1,3 @@
+import { loadLibrary } from '../../../client/wrappers/map/load-library.ts';
+
+loadLibrary((document.currentScript as HTMLScriptElement).src);

@@ -22,6 +22,7 @@ export function* start(app: ClubSession): Waiting<void> {
     if (!stored || !(yield* logInAgain(app, stored))) app.main.push('Intro');
   } finally {
     app.theme['gmapKey'] = `key=${app.getParameter('gmapKey') ?? ''}`;
+    app.theme['mapTiles'] = `tiles=${encodeURIComponent(app.getParameter('mapTiles') ?? '')}`;
     app.smartObjectMessages = {};
     app.defineSmartObjectMessages();
     app.customizeSmartObjectMessages();

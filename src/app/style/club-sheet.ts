@@ -169,6 +169,7 @@ ion-tabs[dark] ion-tabbar .tab-button[aria-selected="true"] {
   background-color: $darksoft2;
 }
 .item .item-inner,
+ion-list .item .item-inner,
 ion-list > .item:last-child {
   border-color: $darksoft2;
 }
@@ -316,6 +317,23 @@ ${colourRules}
 }
 
 /* Start */
+
+.intro {
+  position: relative;
+  max-width: 400px;
+  margin: 0 auto;
+  padding-bottom: 20px;
+  text-align: center;
+}
+.intro-logo {
+  display: block;
+  width: 250px;
+  margin: 70px auto min(250px, 18vh);
+}
+.splash {
+  position: relative;
+  padding: 20vh 24px 0;
+}
 
 .bg-intro {
   overflow: hidden;

@@ -1,0 +1,80 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
+import { Dispositivo } from '../../documents/dispositivo.ts';
+import { settings } from '../../settings.ts';
+import { clubScreen } from '../screen.ts';
+
+const row = <const N extends string, const L extends string>(name: N, label: L, innerText: string) =>
+  ({
+    class: 'IonItem',
+    type: 'default',
+    name,
+    children: [{ class: 'IonLabel', name: label, innerText }],
+  }) as const;
+
+const tree = [
+  {
+    class: 'IonPage',
+    name: 'IonPage',
+    children: [
+      {
+        class: 'IonHeader',
+        name: 'IonHeader',
+        children: [
+          {
+            class: 'IonNavBar',
+            name: 'IonNavlbar',
+            color: 'primary',
+            backButton: true,
+            backButtonText: '<',
+            children: [{ class: 'IonTitle', name: 'IonTitle', innerText: 'Informazioni' }],
+          },
+        ],
+      },
+      {
+        class: 'IonContent',
+        name: 'IonContent',
+        children: [
+          {
+            class: 'IonList',
+            name: 'IonList',
+            children: [
+              row('Versione', 'VersioneApp', 'v. app 1.2.0'),
+              row('Nome', 'VersioneApp', 'Nome'),
+              row('OS', 'Os', 'os'),
+              row('VersioneOS', 'VersioneOS', '6.0'),
+              row('Lingua', 'Lingua', 'it-IT'),
+              {
+                class: 'IonItem',
+                type: 'default',
+                name: 'Tarsa1',
+                className: 'margin-top-40 text-center border-none',
+                _on: { onClick: 'openMaker' },
+                children: [{ class: 'IonLabel', name: 'Tarsa', innerText: 'powered by Tarsa srl' }],
+              },
+            ],
+          },
+        ],
+      },
+    ],
+  },
+  { class: 'Collection', name: 'dmDispositivo', of: () => Dispositivo },
+] as const satisfies readonly Definition[];
+
+/** The app, and the phone on which the member uses it. */
+export class Informazioni extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  override *onLoad(): Waiting<void> {
+    const { Nome, OS, VersioneOS, Lingua } = this.IonList;
+    const { columns } = this.dmDispositivo.schema!;
+    columns['Nome']!.addElement(Nome.VersioneApp);
+    columns['OS']!.addElement(OS.Os);
+    columns['OSVersione']!.addElement(VersioneOS.VersioneOS);
+    columns['Lingua']!.addElement(Lingua.Lingua);
+    this.dmDispositivo.document = (yield* this.member.getDispositivo()) ?? new Dispositivo(this.app);
+  }
+  *openMaker(): Waiting<void> {
+    yield* this.app.open(settings.makerUrl);
+  }
+}
+publish('Informazioni', Informazioni);

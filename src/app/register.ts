@@ -1,6 +1,13 @@
 import { state } from '../server/core/process/state.ts';
 import { setSessionClass } from '../server/core/session/session.ts';
 import './schema/db-corvalle.ts';
+import './screens/screen.ts';
+import './screens/templates/form-template.ts';
+import './screens/templates/ion-glyphs.ts';
+import './screens/templates/list-template.ts';
+import './screens/templates/login-template.ts';
+import './screens/templates/plain-template.ts';
+import './navigation/main-page.ts';
 import './services/utils.ts';
 import './documents/utente.ts';
 import './documents/giro.ts';
@@ -25,12 +32,12 @@ import './documents/parametro.ts';
 import './documents/tipo-attivita.ts';
 import './documents/accesso.ts';
 import { ClubSession } from './session.ts';
-import './navigation/main-page.ts';
 import './navigation/main.ts';
-import './screens/screen.ts';
 import './screens/start/intro.ts';
 import './screens/start/login.ts';
 import './screens/start/splash.ts';
+import './screens/start/informativa-privacy.ts';
+import './screens/start/informazioni.ts';
 import './screens/home/home.ts';
 import './screens/events/attivita-elenco.ts';
 

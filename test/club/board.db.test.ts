@@ -106,6 +106,17 @@ test('a member sees what was read, on a phone as well', async () => {
   expect([second!.Letto, second!.updated]).toEqual([false, false]);
 });
 
+test('an event is announced by its title and day', async () => {
+  const ada = await logIn('ada');
+  const event = create(ada.app!, 'Evento', {
+    ...{ IDUtente: ada.Codice, Titolo: 'Alba', TipoAttivita: 'mtb', Tipo: 'E', InviaNotifica: true },
+    DaData: new Date('2030-03-05T23:30Z'), // the next day in Rome
+  });
+  expect(await outcome(event.save())).toBe(true);
+  const memo = await outcome(CVDB.Bacheca.loadByKey(club.open(), { IDCodice: event.Codice }));
+  expect(memo).toMatchObject({ Tipo: 'E', TipoDue: 'E', Messaggio: '<b>Alba</b> - 06/03/2030' });
+});
+
 test('the cloud words what staff report from their phones', async () => {
   const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
   bruno.NotifEventi = true;

@@ -3,7 +3,7 @@ import type { Session } from '../../server/core/session/session.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { Evento } from '../documents/evento.ts';
 import { CVDB, type DocumentName } from '../documents/registry.ts';
-import { wordMemo } from '../services/memos.ts';
+import { wordMemo } from './memos.ts';
 import type { Asker, Facts } from './rights.ts';
 import { lockMember, sql } from './sql.ts';
 import { countedItem } from './stock.ts';

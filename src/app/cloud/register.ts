@@ -4,6 +4,7 @@ import * as counts from './counts.ts';
 import { setDispositivoRemota } from './device-row.ts';
 import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './login.ts';
 import { certificatoErrato, inviaCredenziali, mailpassword } from './member-mails.ts';
+import { wordMemo } from './memos.ts';
 import { changePwd, checkPwd, loadByCredentials, sendPasswordEmail, takePassword } from './passwords.ts';
 import './first-club/start.ts';
 import { takePhoto } from './photo-upload.ts';
@@ -34,4 +35,5 @@ Object.assign(cloud, {
   takePassword,
   takePhoto,
   verificaTokenAccesso,
+  wordMemo,
 } satisfies CloudWork);

@@ -4,8 +4,9 @@ import type { Session } from '../../server/core/session/session.ts';
 import type { PushMessage } from '../../server/device/cloud.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
-import type { PushFlag } from '../rules/memo-types.ts';
+import type { MemoCode, PushFlag } from '../rules/memo-types.ts';
 import type { Accesso } from './accesso.ts';
+import type { Bacheca } from './bacheca.ts';
 import type { Evento } from './evento.ts';
 import type { Merchandising } from './merchandising.ts';
 import type { News } from './news.ts';
@@ -27,6 +28,8 @@ export const cloud = {} as CloudWork;
 type WorkOf<D, N extends keyof D> = {
   [M in N]: D[M] extends (...args: infer A) => infer R ? (doc: D, ...args: A) => R : never;
 };
+
+export type MemoWording = Pick<Bacheca, 'Messaggio'> & Partial<Pick<Bacheca, 'TipoDue' | 'InviaNotifica'>>;
 
 export interface CloudWork
   extends
@@ -63,6 +66,8 @@ export interface CloudWork
   agreeOnTerms(doc: Document, step: SaveStep): Waiting<void>;
   /** Keeps a picture that a phone sends, and answers the request in any case. */
   takePhoto(app: Session, request: RequestInfo): Waiting<void>;
+  /** How a memo reads, and what goes with it. */
+  wordMemo(app: Session, member: string, type: MemoCode, subject: string): Waiting<MemoWording>;
   /** Has the members who want to hear of something pushed, once all is stored that belongs to it. */
   pushToMembers(app: Session, wish: PushFlag, message: PushMessage): Waiting<void>;
 }

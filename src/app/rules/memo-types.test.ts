@@ -8,9 +8,9 @@ const who = { nick: 'Ada', title: 'Lago' };
 
 test.each<[MemoCode, string | null, MemoFacts, string]>([
   ['U', 'NotifUtenti', { nick: '"Ada" <3' }, 'Si è registrato: <b>&quot;Ada&quot; &lt;3</b>'],
-  ['E', 'NotifEventi', { ...who, event: concluded }, '<b>Ada</b> ha creato un nuovo evento: <b>Lago</b>'],
-  ['E', 'NotifEventi', { title: 'Lago', event: announced, day: '05/03/2024' }, '<b>Lago</b> - 05/03/2024'],
-  ['E', 'NotifEventi', { title: 'Lago', event: concluded }, ''],
+  ['E', 'NotifEventi', { ...who, ...concluded }, '<b>Ada</b> ha creato un nuovo evento: <b>Lago</b>'],
+  ['E', 'NotifEventi', { title: 'Lago', ...announced, day: '05/03/2024' }, '<b>Lago</b> - 05/03/2024'],
+  ['E', 'NotifEventi', { title: 'Lago', ...concluded }, ''],
   ['G', 'NotifGiri', who, '<b>Ada</b> ha inserito un nuovo giro: <b>Lago</b>'],
   ['M', 'NotifMercha', who, '<b>Ada</b> ha inserito un nuovo gadget: <b>Lago</b>'],
   ['P', 'NotifPartecipa', who, "<b>Ada</b>  partecipa all'evento: <b>Lago</b>"],
@@ -21,11 +21,11 @@ test.each<[MemoCode, string | null, MemoFacts, string]>([
   [
     'C',
     'NotifEventi',
-    { ...who, event: concluded },
+    { ...who, ...concluded },
     "<b>Ada</b> ha concluso l'evento: <b>Lago</b><br>Grazie &lt;a&gt; tutti",
   ],
-  ['C', 'NotifEventi', { ...who, event: cancelled }, "<b>Ada</b> ha annullato l'evento: <b>Lago</b>"],
-  ['A', 'NotifEventi', { title: 'Lago', event: concluded }, ''],
+  ['C', 'NotifEventi', { ...who, ...cancelled }, "<b>Ada</b> ha annullato l'evento: <b>Lago</b>"],
+  ['A', 'NotifEventi', { title: 'Lago', ...concluded }, ''],
   ['O', null, who, '<b>Ada</b> ha modificato la sua prenotazione per: <b>Lago</b>'],
   ['L', null, who, '<b>Ada</b> ha eliminato la sua prenotazione per: <b>Lago</b>'],
   ['W', 'NotifNews', who, '<b>Ada</b> ha inserito una news: <b>Lago</b>'],

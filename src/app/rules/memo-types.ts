@@ -13,13 +13,12 @@ export type MemoCode = ValueOf<typeof vltTipoNotifica>;
 export type PushFlag = Extract<keyof Utente, `Notif${string}`>;
 
 /** What a text tells. */
-export interface MemoFacts {
-  /** The nick name of whom it names; absent when that member is not there any more. */
-  nick?: string | null | undefined;
-  title?: string | null | undefined;
-  event?: Pick<Evento, 'Stato' | 'Annotazione' | 'InviaNotifica'> | undefined;
+export interface MemoFacts extends Partial<Pick<Evento, 'Stato' | 'Annotazione' | 'InviaNotifica'>> {
+  /** The nick name of whom it names; nothing when that member is not there any more. */
+  nick?: string | null;
+  title?: string | null;
   /** The event's day. */
-  day?: string | undefined;
+  day?: string;
 }
 
 export interface MemoType {
@@ -52,18 +51,18 @@ const characters = { amp: '&', lt: '<', gt: '>', quot: '"' };
 const says =
   (deed: string) =>
   ({ nick, title }: MemoFacts): string =>
-    nick === undefined ? '' : `<b>${shown(nick)}</b> ${deed}: <b>${shown(title)}</b>`;
+    nick == null ? '' : `<b>${shown(nick)}</b> ${deed}: <b>${shown(title)}</b>`;
 
 const signedUp = ({ nick }: MemoFacts): string =>
-  nick === undefined ? '' : `Si è registrato: <b>${shown(nick)}</b>`;
+  nick == null ? '' : `Si è registrato: <b>${shown(nick)}</b>`;
 
 const isNew = says('ha creato un nuovo evento');
 /** Staff want it announced: then it counts what it is, not who has written it down. */
 const created = (facts: MemoFacts): string =>
-  facts.event?.InviaNotifica ? `<b>${shown(facts.title)}</b> - ${facts.day}` : isNew(facts);
+  facts.InviaNotifica ? `<b>${shown(facts.title)}</b> - ${facts.day}` : isNew(facts);
 
 function ended(facts: MemoFacts): string {
-  const { Stato, Annotazione } = facts.event!;
+  const { Stato, Annotazione } = facts;
   const text = says(`ha ${Stato === vltStatoEventi.Effettuato ? 'concluso' : 'annullato'} l'evento`)(facts);
   return text && Annotazione?.trim() ? `${text}<br>${shown(Annotazione)}` : text;
 }

@@ -40,12 +40,20 @@ const activityTab = {
               class: 'Container',
               name: 'cntTipoAttivita',
               className: 'partecipanti-wizard',
+              style: { padding: '0 8px 8px' },
               children: [
                 {
                   class: 'Container',
                   name: 'tplTipoAttivita',
                   className: 'box-partecipante',
-                  style: { flex: '1 1 45%', backgroundColor: '#fff', minWidth: '0' },
+                  style: {
+                    flex: '1 1 45%',
+                    minWidth: '0',
+                    margin: '6px',
+                    padding: '14px 8px 10px',
+                    borderRadius: '10px',
+                    backgroundColor: '#fff',
+                  },
                   _on: { onClick: 'apriTipo' },
                   children: [
                     {

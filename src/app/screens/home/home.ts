@@ -51,7 +51,7 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
   /** The privacy notice says whether it was accepted. */
   override *onBack({ className }: View, info?: { informativa?: boolean }): Waiting<void> {
     const { app } = this;
-    if (!app.Utente) return;
+    if (!app.Utente) return; // the page that replaces this one opens
     if (className === 'InformativaPrivacy' && info?.informativa) {
       const consent = { AccettaInformativa: true, DataInformativa: app.locale.now().toDate() };
       yield* saveOrTell(app, this.member, consent);
@@ -66,6 +66,7 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     yield* this.refreshPage();
   }
   *refreshPage(): Waiting<void> {
+    if (!this.app.Utente) return;
     const selected = this.Tabs.elements![this.Tabs.selectedPage];
     if (selected === this.TabProfilo) yield* this.caricaProfilo();
     else if (selected === this.TabQuarzeno) yield* this.caricaQuarzenoEventi();
@@ -95,9 +96,10 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     this.btnSalva.disabled = !isComplete(this);
   }
   *salvaProfilo(): Waiting<void> {
-    const { app, dmUtente } = this;
-    if (yield* dmUtente.save()) {
-      app.Utente = dmUtente.document!.document;
+    const { app } = this;
+    const isSaved = yield* this.dmUtente.save();
+    if (!app.Utente) return; // who has logged out meanwhile need not know
+    if (isSaved) {
       yield* this.caricaProfilo();
       yield* notice(app, 'Profilo salvato correttamente.', 'Ok');
     } else yield* saveFailed(app);

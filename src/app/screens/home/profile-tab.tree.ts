@@ -7,7 +7,7 @@ const card = {
   class: 'IonCard',
   name: 'cardTessera',
   className: 'tessera-morvisco',
-  style: { border: '1px solid #fff', borderRadius: '7px' },
+  style: { border: '1px solid #fff', borderRadius: '7px', margin: '16px auto' },
   _on: { onClick: 'apriTesseramento' },
   children: [
     {

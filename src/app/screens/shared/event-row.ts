@@ -60,13 +60,20 @@ export const eventRow = <
       {
         class: 'Container',
         name: `Box${s}`,
-        className: 'storia-box',
+        className: 'storia-box d-flex',
+        style: { padding: '10px 0' },
         children: [
-          { class: 'Image', name: `Image${s}`, className: 'storia-img', src: picture },
+          {
+            class: 'Image',
+            name: `Image${s}`,
+            className: 'storia-img',
+            src: picture,
+            style: { flex: 'none', backgroundColor: '#808080', borderRadius: '6px' },
+          },
           {
             class: 'Container',
             name: info,
-            style: { flex: '1 1 0%', minWidth: '0' },
+            style: { flex: '1 1 0%', minWidth: '0', marginLeft: '10px' },
             children: [
               {
                 class: 'IonText',
@@ -133,12 +140,8 @@ const activityType = inBatches<string>(function* (app, codes) {
 });
 
 /** Fills a row whose title the list has filled already. */
-export function* showEvent(
-  { app, member }: ClubScreen,
-  event: Evento,
-  row: RemElem,
-  list: EventList,
-): Waiting<void> {
+export function* showEvent({ app }: ClubScreen, event: Evento, row: RemElem, list: EventList): Waiting<void> {
+  if (!app.Utente) return; // the member has just logged out
   const parts = partsOf(row, list.letter);
   const day = app.locale.moment(event.DaData);
   parts.Image.src = CVDB.Utils.getFoto(app, event.FileFoto) || list.picture;
@@ -148,7 +151,7 @@ export function* showEvent(
   parts.IcoFacebook.visible = Boolean(event.linkFacebook);
   const { txtPostiDisponibili: places, btnPartecipa } = parts;
   if (event.Prenotabile) {
-    const shown = shownOf(event, event.Partecipanti.length, takesPart(member, event), list);
+    const shown = shownOf(event, event.Partecipanti.length, takesPart(app.Utente, event), list);
     showJoin(btnPartecipa, shown.join);
     places.innerText = shown.places;
   } else {

@@ -10,4 +10,5 @@ export const swipeDelete = {
   commands: SwipeElimina.getValues(),
 } as const;
 
-export const isStaff = ({ member }: ClubScreen): boolean => member.Ruolo === vlRuolo.Amministratore;
+/** Nobody is, once the member has logged out: screens go on for a moment. */
+export const isStaff = ({ app }: ClubScreen): boolean => app.Utente?.Ruolo === vlRuolo.Amministratore;

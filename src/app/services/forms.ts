@@ -36,7 +36,9 @@ export const printForm = (form: FormName) =>
       return;
     }
     const filename = `temp/${yield* placeFor(app, name)}.pdf`;
-    yield* show(app, (yield* app.device.pdf.fromData(page, { ...options, filename })) as File);
+    const file = (yield* app.device.pdf.fromData(page, { ...options, filename })) as File;
+    removeLater(file);
+    yield* app.open(file.publicUrl);
   });
 
 /** A member's application as a page that the client opens. */
@@ -44,9 +46,10 @@ export const openForm = (form: FormName) =>
   printing(form, function* (app, page) {
     const file = filesOf(app).file(`${yield* placeFor(app, forms[form].name)}.html`, 'temp');
     yield* file.create();
+    removeLater(file);
     yield* file.write(page);
     yield* file.close();
-    yield* show(app, file);
+    yield* app.open(file.publicUrl ?? file); // a phone's shell opens its own files by name
   });
 
 type Output = (app: Session, page: string) => Waiting<void>;
@@ -86,7 +89,4 @@ function* emptyFolder(app: Session): Waiting<void> {
   yield* home.create();
 }
 
-function* show(app: Session, file: File): Waiting<void> {
-  after(lifetime, () => void file.remove());
-  yield* app.open(file.publicUrl ?? file);
-}
+const removeLater = (file: File): void => void after(lifetime, () => void file.remove());

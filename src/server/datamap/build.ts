@@ -26,7 +26,7 @@ export function buildMap(
   map.rowsInReach = 0;
   map.uiCache = [];
   map.uiRecycleBin = [];
-  map._searchOptions = { likeType: LikeTypes.startsWith };
+  map.searchOptions = { likeType: LikeTypes.startsWith };
   map.elements = [];
   map.outputElements = [];
   map.rows = [];

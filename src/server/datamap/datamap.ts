@@ -2,198 +2,56 @@ import type { Resumer, Waiting } from '../../shared/coroutine.ts';
 import { kindOf, markKind } from '../core/kind.ts';
 import { publish } from '../core/namespace.ts';
 import { strangersConnect } from '../core/process/state.ts';
-import { processServices } from '../core/services.ts';
-import type { Session } from '../core/session/session.ts';
 import type { PlainDefinition } from '../core/ui/definition.ts';
 import type { Parent } from '../core/ui/element/tree.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
-import type { Child, RemElem } from '../core/ui/rem-elem.ts';
+import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { View } from '../core/ui/view.ts';
 import type { Database } from '../database/database.ts';
 import type { SqlResult } from '../database/model/dialect.ts';
 import type { JsonQuery, QueryToken, Row, SelectQuery } from '../database/model/query.ts';
 import { buildMap } from './build.ts';
-import { nameOfToken } from './columns.ts';
 import { copyRows, toCollection, type DocumentClass, type DocumentMaps } from './copy.ts';
 import { find, parseFindExpression, type FindFilter } from './find.ts';
-import { mapFromJson, mapToJson, type DataMapJson } from './json.ts';
+import { debugForm, mapFromJson, mapToJson, type DataMapJson } from './json.ts';
 import { isDataMap } from './kinds.ts';
 import { load, refreshData, startAutoload, type LoadOptions } from './load.ts';
+import { MapState, type MapQuery } from './map-state.ts';
 import * as order from './order.ts';
 import * as paging from './paging.ts';
-import { applyFilters, LikeTypes, type ColumnFilter, type SearchOptions } from './qbe.ts';
+import { applyFilters, LikeTypes } from './qbe.ts';
 import * as references from './references.ts';
 import { DataRow, type QueryRow, type RowClass } from './row.ts';
 import * as rows from './rows.ts';
 import { save, type SaveOptions } from './save.ts';
 import { DataSchema, type SchemaDefinition } from './schema.ts';
 import * as search from './search.ts';
-import type { CloneMap, OutputElement, RowElementEntry } from './ui/bindings.ts';
+import type { CloneMap } from './ui/bindings.ts';
 import { cloneForRow, cloneMap } from './ui/children.ts';
-import { bindDeclared, type DeclaredElements } from './ui/declared.ts';
+import { bindDeclared } from './ui/declared.ts';
 import * as grouping from './ui/grouping.ts';
-import type { DataGroup } from './ui/groups.ts';
 import * as list from './ui/list.ts';
 import * as output from './ui/output.ts';
 import * as queue from './ui/queue.ts';
 import { navigate, requestWindow } from './ui/window.ts';
 
-/** What a hook may give: its outcome, at once or after a wait. */
-export type HookAnswer<T = void> = Waiting<T | void> | T | void;
-
-/** What went wrong, and where. */
-export interface ErrorInfo {
-  source: 'load' | 'save' | 'validation';
-  row?: DataRow | undefined;
-  /** The column, when a validation names one. */
-  column?: string;
-}
-
-/** A query as a map keeps it: data, an SQL text, or none. */
-export type MapQuery = JsonQuery | string | null;
-
-export type SparseList<T> = (T | undefined)[];
+export type { ErrorInfo, HookAnswer, MapQuery, SparseList } from './map-state.ts';
 
 /**
  * The result of one query: its rows, the current one among them, and the elements of a screen that show them. Documents'
  * collections derive from it; they replace steps that are called on the map for that reason.
  */
-export class DataMap<R extends DataRow = QueryRow> {
+export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   static readonly likeTypes = LikeTypes;
   static readonly dataPagingModes = paging.PagingModes;
   static readonly errorSources = { load: 'load', save: 'save', validation: 'validation' } as const;
   /** Documents stand above data maps; their folder hands this in. */
   static documents?: DocumentMaps;
 
-  declare view: View | undefined;
-  /** Where the map was declared. One that code has made has none, and shows its rows nowhere. */
-  declare parentElement: DataMap<any> | View | RemElem | undefined;
-  declare app: Session | undefined;
-  declare id: string;
-  /** The design id, shared by all copies of the map. */
-  declare pid: string | undefined;
-  declare name: string | undefined;
-  /** The object that "this" means in the query's references, when it is not the map. */
-  declare this: object | undefined;
-
-  /** All rows in the order in which they were loaded. Pages that are not loaded leave gaps, here and in the next. */
-  declare rows: SparseList<R>;
-  /** The rows that are neither hidden nor deleted, in the order in which they are shown. */
-  declare uiRows: SparseList<R>;
-  declare schema: DataSchema | null;
-  declare rowClass: RowClass<R> | undefined;
-  declare _position: number | null;
-  /** The current row when it was last looked at. */
-  declare oldRow: R | null;
-
-  declare _query: MapQuery;
-  declare _dataStore: Database | undefined;
-  declare clientRefs: references.ClientReferences | null;
-  declare autoLoad: boolean;
-  /** The map loads as soon as its list is visible. */
-  declare needReload: boolean;
-  /** Loads keep no more rows than this; 0 for all. */
-  declare maxRows: number;
-  declare loaded: boolean;
-  /** A load is putting its rows in. */
-  declare loadingData: boolean;
-  /** Loads of all rows are numbered, since of two at once the newer one wins: the last begun, the last shown. */
-  declare loadsBegun: number;
-  declare loadsShown: number;
-  declare elapsedTimes: { qry?: number; tot?: number; net?: number } | undefined;
-  /** Set by the synchronization: more rows may follow. */
-  declare partial: boolean | undefined;
-  /** A save finds its rows by all values as they were loaded, not by their key alone. */
-  declare optimisticLocking: boolean;
-  declare _upsert: boolean;
-  declare dataChangePlanned: boolean;
-  /** Another map's query reads this map's current row. */
-  declare observed: boolean;
-
-  declare _pageSize: number;
-  declare _pageLimit: number;
-  /** How many rows have elements. When rows go, the limit sinks to whole pages; what shows behind it stays. */
-  declare rowsInReach: number;
-  declare dataPagingMode: number;
-  declare dataPageSize: number;
-  declare dataPagingPreCount: boolean;
-  declare loadingPages: number[];
-  /** The query has no more rows than this, as far as pages have told. */
-  declare dataEnd: number;
-  declare _calcRowCount: number | undefined;
-
-  declare _orderBy: order.Criteria | undefined;
-  declare _groupBy: order.Criteria | undefined;
-  declare _sortBy: order.Criterion[];
-
-  declare _searchOptions: SearchOptions;
-  /** The criteria that the present search has added. */
-  declare lkeFilters: ColumnFilter[] | undefined;
-  /** Conditions taken out of the query for a search. */
-  declare parentRefs: QueryToken[] | undefined;
-  declare searching: boolean;
-
-  declare _useWindow: boolean;
-  /** What the definition says about elements, until they are there. */
-  declare declared: DeclaredElements | undefined;
-  /** The elements of a window, by the places of their rows behind `uiStart`. */
-  declare uiCache: (RowElementEntry | undefined)[];
-  declare uiStart: number | undefined;
-  declare uiEnd: number | undefined;
-  /** The most rows that a client has needed at once. */
-  declare maxWindowSize: number | undefined;
-  declare lastMissingRecordRequest: string | undefined;
-  /** Elements that wait for a row. */
-  declare uiRecycleBin: RowElementEntry[];
-  declare rowsToUpdate: Set<R>;
-  declare groupsToUpdate: Set<DataGroup>;
-  declare outputElements: OutputElement[];
-  /** What the definition declares inside the map; each row has copies of it. */
-  declare elements: Child[];
-  /** Each row holds a copy of the map itself. */
-  declare recursive: boolean;
-  /** The row to which this copy of a map belongs. */
-  declare parent: DataRow | object | null;
-  declare templateDataMap: DataMap<any> | undefined;
-  declare groups: DataGroup[] | undefined;
-  /** Those before a load or a sort, until their elements have gone on to the new ones. */
-  declare formerGroups: DataGroup[] | undefined;
-
   constructor(view?: View, definition?: PlainDefinition, parent?: Parent | DataMap<any>) {
+    super();
     buildMap(this, view, definition, parent);
   }
-
-  // ---- Hooks: a derived class overrides them, a screen sets them on one map ----
-
-  /** Rows or their elements have changed; once a turn. */
-  onDataChange(): HookAnswer {}
-  /** A row's element has its values and can be finished. */
-  onRowComposition(_row: R, _element: RemElem | null): HookAnswer {}
-  onHeaderComposition(_group: DataGroup, _element: RemElem): void {}
-  onFooterComposition(_group: DataGroup, _element: RemElem): void {}
-  /** Exactly false keeps the current row. */
-  onPositionChange(_position: number | null, _next: number | null): unknown {
-    return undefined;
-  }
-  /** Changes of the query hold for this load only; true loads nothing. */
-  beforeLoad(_query: MapQuery): HookAnswer<boolean> {}
-  afterLoad(): HookAnswer {}
-  /** A user has changed a value in an element. */
-  onValueChange(_row: R, _column: string, _old: unknown, _value: unknown): void {}
-  beforeSave(): HookAnswer {}
-  afterSave(): HookAnswer {}
-  /** true sends nothing for the row. */
-  beforeInsert(_row: R): HookAnswer<boolean> {}
-  beforeUpdate(_row: R): HookAnswer<boolean> {}
-  beforeDelete(_row: R): HookAnswer<boolean> {}
-  afterInsert(_row: R): HookAnswer {}
-  afterUpdate(_row: R): HookAnswer {}
-  afterDelete(_row: R): HookAnswer {}
-  onError(_error: unknown, _info: ErrorInfo): void {}
-  /** `skip` set true ends a text search before it begins. */
-  onSearch(_text: string, _options: { skip: boolean }): HookAnswer {}
-  /** The list asks for more rows; the hook may change by how many. */
-  onNextPage(_event: paging.NextPage): void {}
 
   // ---- Query and data store ----
 
@@ -254,15 +112,8 @@ export class DataMap<R extends DataRow = QueryRow> {
   /** Takes the columns of a result when the schema has none. */
   checkSchema(result: SqlResult): void {
     if (!this.schema) this.addSchema({});
-    const schema = this.schema!;
-    if (Object.keys(schema.columns).length) return;
-    // Databases change the letter case of names; the query has them as the app writes them.
-    const { query } = this;
-    const select = (typeof query === 'object' && query?.type === 's' && query.select) || [];
-    const names = new Map(select.map(nameOfToken).map((name) => [name?.toLowerCase(), name]));
-    for (const { name, datatype } of this.dataStore!.getColumnsDefByResult(result)) {
-      schema.addColumn({ name: names.get(name.toLowerCase()) ?? name, datatype });
-    }
+    if (Object.keys(this.schema!.columns).length) return;
+    this.schema!.addResultColumns(this.query, this.dataStore!.getColumnsDefByResult(result));
     this.nameSortColumns();
     if (this.declared?.waits) this.bindElements();
   }
@@ -545,12 +396,6 @@ export class DataMap<R extends DataRow = QueryRow> {
   applyFilters(query: SelectQuery): void {
     applyFilters(query, Object.values(this.schema?.columns ?? {}));
   }
-  get searchOptions(): SearchOptions {
-    return this._searchOptions;
-  }
-  set searchOptions(options: SearchOptions) {
-    this._searchOptions = options;
-  }
   /** The rows that match, as a record or as "Nome like 'a%', deleted=false"; `setters` change what they name. */
   find(filter: FindFilter | string, setters?: FindFilter | string): R[] {
     return find(this, filter, setters) as R[];
@@ -719,15 +564,6 @@ export class DataMap<R extends DataRow = QueryRow> {
   get parentDatamap(): DataMap<any> | undefined {
     return isDataMap(this.parentElement) ? this.parentElement : undefined;
   }
-  setParent(view: View | undefined, parent: Parent): void {
-    this.view = view;
-    this.parentElement = parent;
-  }
-  getElementsByPid(pid: string, list: object[]): object[] {
-    if (this.pid === pid) list.push(this);
-    for (const child of this.elements) child['getElementsByPid']?.(pid, list);
-    return list;
-  }
   /** A change of a property at design time. */
   chgProp({ name, value }: { name: string; value?: unknown }): void {
     if (strangersConnect()) return; // a browser would write the query
@@ -761,10 +597,7 @@ export class DataMap<R extends DataRow = QueryRow> {
   }
   /** The map in the trace. */
   getDebugInfo(level = 0): object {
-    const { name, length, count, loaded, position, orderBy, groupBy } = this;
-    const [all, visible] = [this.rows, this.uiRows].map((list) => processServices.traceForm(list, level - 1));
-    const info = { _class: 'DataMap', ...(name ? { _name: name } : {}), length, count, loaded, position };
-    return { ...info, orderBy, groupBy, rows: all, uiRows: visible };
+    return debugForm(this, level);
   }
 }
 markKind(DataMap, 'datamap');

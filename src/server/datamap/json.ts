@@ -1,5 +1,6 @@
 import { isOffline } from '../core/host.ts';
 import { classDT, type DataType } from '../core/locale/datatypes.ts';
+import { processServices } from '../core/services.ts';
 import { cloneObject } from '../core/text/objects.ts';
 import type { FromToken, JsonQuery, QueryToken, SelectQuery } from '../database/model/query.ts';
 import { nameOfToken, type DataColumn } from './columns.ts';
@@ -73,6 +74,14 @@ export function mapToJson(map: DataMap<any>): DataMapJson {
     md: schema ? schemaToJson(schema) : { cols: [] },
     ...(rows.length ? { rows: rows.map(rowToJson) } : {}),
   };
+}
+
+/** The map in the trace. */
+export function debugForm(map: DataMap<any>, level: number): object {
+  const { name, length, count, loaded, position, orderBy, groupBy } = map;
+  const [rows, uiRows] = [map.rows, map.uiRows].map((list) => processServices.traceForm(list, level - 1));
+  const info = { _class: 'DataMap', ...(name ? { _name: name } : {}), length, count, loaded, position };
+  return { ...info, orderBy, groupBy, rows, uiRows };
 }
 
 // ---- Reading ----

@@ -1,9 +1,11 @@
 import { DataTypes } from '../core/locale/datatypes.ts';
 import { publish } from '../core/namespace.ts';
 import type { RemElem } from '../core/ui/rem-elem.ts';
-import { DataColumn, type ColumnDefinition } from './columns.ts';
+import type { ResultColumn } from '../database/model/dialect.ts';
+import { DataColumn, nameOfToken, type ColumnDefinition } from './columns.ts';
 import type { DataMap } from './datamap.ts';
 import { schemaFromJson, schemaToJson, type SchemaListJson } from './json.ts';
+import type { MapQuery } from './map-state.ts';
 import { setGroupTemplate, setRowTemplate, wireList } from './ui/template.ts';
 
 export interface SchemaDefinition {
@@ -42,6 +44,14 @@ export class DataSchema {
     const column = new DataColumn(this, definition);
     column.index = Object.keys(this.columns).length;
     return (this.columns[definition.name] = column);
+  }
+  /** Databases change the letter case of names; the query has them as the app writes them. */
+  addResultColumns(query: MapQuery, found: readonly ResultColumn[]): void {
+    const select = (typeof query === 'object' && query?.type === 's' && query.select) || [];
+    const names = new Map(select.map(nameOfToken).map((name) => [name?.toLowerCase(), name]));
+    for (const { name, datatype } of found) {
+      this.addColumn({ name: names.get(name.toLowerCase()) ?? name, datatype });
+    }
   }
 
   // ---- Elements ----

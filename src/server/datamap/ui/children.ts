@@ -57,7 +57,7 @@ const own = new Set<keyof AnyMap>([
   '_pageLimit',
   'rowsInReach',
   '_query',
-  '_searchOptions',
+  'searchOptions',
   '_calcRowCount',
 ]);
 
@@ -84,7 +84,7 @@ export function copyState(source: AnyMap, copy: AnyMap, map: CloneMap | undefine
   copy.id = app.generateCounter();
   app.eleMap[copy.id] = copy;
   if (map) map[source.id] = copy;
-  copy._searchOptions = { ...source._searchOptions };
+  copy.searchOptions = { ...source.searchOptions };
   copy._pageLimit = copy.rowsInReach = source.pageSize;
   copy.outputElements = [...source.outputElements];
   for (const child of source.elements) {

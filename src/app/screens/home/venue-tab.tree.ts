@@ -23,16 +23,15 @@ const segmentButton = <const N extends string>(name: N, label: string, className
     _on: { onClick: 'mostraParte' },
   }) as const;
 
-const heading = (innerText: string) =>
-  ({ class: 'IonText', className: 'font-bold color-dark', innerText }) as const;
+const heading = (innerText: string) => ({ class: 'IonText', className: 'font-bold', innerText }) as const;
 
 const openingDay = (day: string) =>
   ({
     class: 'Container',
     className: 'd-flex justify-content-between',
     children: [
-      { class: 'IonText', className: 'margin-0 color-dark', innerText: day },
-      { class: 'IonText', className: 'margin-0 color-dark', innerText: '09.00 - 17.00' },
+      { class: 'IonText', className: 'margin-0', innerText: day },
+      { class: 'IonText', className: 'margin-0', innerText: '09.00 - 17.00' },
     ],
   }) as const;
 
@@ -46,7 +45,6 @@ export const openingHours = {
     openingDay('Domenica'),
     {
       class: 'IonText',
-      className: 'color-dark',
       innerText:
         "Gli utenti verranno avvisati riguardo ad eventuali aperture infrasettimanali tramite le News presenti sull'App.",
     },

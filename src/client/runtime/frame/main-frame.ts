@@ -59,6 +59,7 @@ export class MainFrame {
   readonly life = new AbortController();
 
   constructor() {
+    Client.mainFrame?.life.abort(); // a page has one frame: the one before would send every event again
     Client.mainFrame = this;
     this.device = new Device(this);
     this.head = new HeaderList();

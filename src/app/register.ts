@@ -35,11 +35,19 @@ import { ClubSession } from './session.ts';
 import './navigation/main.ts';
 import './screens/start/intro.ts';
 import './screens/start/login.ts';
+import './screens/members/registrazione.ts';
+import './screens/members/recupero-password.ts';
 import './screens/start/splash.ts';
 import './screens/start/informativa-privacy.ts';
 import './screens/start/informazioni.ts';
 import './screens/home/home.ts';
 import './screens/events/attivita-elenco.ts';
+import './screens/members/profilo.ts';
+import './screens/members/profilo-pubblico.ts';
+import './screens/members/bikers.ts';
+import './screens/members/bacheca.ts';
+import './screens/members/cambia-pwd.ts';
+import './screens/members/disclaimer.ts';
 
 /** The club's classes, in the order in which they are loaded. */
 setSessionClass(ClubSession);

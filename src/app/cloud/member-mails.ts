@@ -1,6 +1,7 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { Utente } from '../documents/utente.ts';
+import { emailFaults } from '../rules/email.ts';
 import { memberByEmail } from './login.ts';
 import { sendLetter, type Letter } from './mails.ts';
 
@@ -17,7 +18,7 @@ const onRequest = (template: Letter['template'], subject: string, open: readonly
     const unknown = names.find((name) => !open.includes(name));
     if (unknown) throw new Error(`The letter has no place for ${unknown}`);
     const member = yield* memberByEmail(app, to);
-    if (!member) throw new Error('Non è presente nessun utente registrato con questa email');
+    if (!member) throw new Error(emailFaults.unknown);
     yield* sendLetter({ template, fromName: 'CVR', subject, to: member.Email, names, values });
   };
 

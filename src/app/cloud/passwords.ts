@@ -3,6 +3,7 @@ import type { Session } from '../../server/core/session/session.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { passwordMask, passwordText, readCredential } from '../rules/credential.ts';
+import { passwordFaults, shortestPassword } from '../rules/password-faults.ts';
 import { drawPassword, fits, makeCredential } from './credential.ts';
 import { endOtherLogins, memberByEmail, prove } from './login.ts';
 import { logoAddress, send, write, type Letter } from './mails.ts';
@@ -54,12 +55,11 @@ export function* changePwd(member: Utente, ...typed: (string | null | undefined)
     string,
   ];
   const stored = yield* storedMember(member);
-  if (!stored || !(yield* opens(stored, oldPwd))) return 'Password attuale non corretta';
+  if (!stored || !(yield* opens(stored, oldPwd))) return passwordFaults.wrong;
   let refusal = '';
-  if (newPwd.length < 8) refusal = 'La nuova password deve essere lunga almeno 8 caratteri';
-  if (confPwd !== newPwd) refusal = 'La password di conferma non coincide con la nuova password';
-  if (newPwd === oldPwd)
-    refusal = "E' necessario che la nuova password sia differente dalla password attuale";
+  if (newPwd.length < shortestPassword) refusal = passwordFaults.short;
+  if (confPwd !== newPwd) refusal = passwordFaults.differs;
+  if (newPwd === oldPwd) refusal = passwordFaults.same;
   if (refusal) return refusal;
   stored.password = newPwd;
   if (!(yield* stored.save())) return 'Non è stato possibile modificare la password';

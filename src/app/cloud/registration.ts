@@ -3,6 +3,7 @@ import type { SaveStep } from '../../server/documents/types.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { passwordText } from '../rules/credential.ts';
+import { emailFaults } from '../rules/email.ts';
 import { vlRuolo, vltTipoNotifica } from '../values/club-lists.ts';
 import { makeCredential } from './credential.ts';
 import { provedCode, prove, takeNote } from './login.ts';
@@ -58,7 +59,7 @@ function* claimEmail(member: Utente): Waiting<void> {
     member.Email,
     member.Codice,
   );
-  if (others.length) throw new Error("L'indirizzo email è già registrato");
+  if (others.length) throw new Error(emailFaults.taken);
 }
 
 export function* setTessera(member: Utente): Waiting<void> {

@@ -17,7 +17,10 @@ import { documentsOf } from '../../server/documents/define.ts';
  * Phones load and save all of them in their cloud session, where `onSave` runs. A method listed in `remote` runs there,
  * too. Code that only the app process may have stands in app/cloud/; how it comes to the classes says `cloud.ts`.
  */
-export const documentOf = documentsOf('DBCorvalle', { allowRemoteCall: true });
+export const documentOf = documentsOf('DBCorvalle', {
+  allowRemoteCall: true,
+  missingText: 'Campo obbligatorio',
+});
 
 /** Sets what nobody has set yet: what is missing, empty, 0 or false. */
 export function fillEmpty<D extends object>(doc: D, values: Partial<D>): void {

@@ -64,7 +64,8 @@ function* check(doc: Document, options: Validation): Generator<unknown, boolean,
 }
 
 function refuse(doc: Document, why: string): false {
-  doc.app?.dttobj.addWarning('', `Validation failed ${why}:\n${doc.getDocErrors(0)}`);
+  const where = Object.keys(doc.columnsErrors).join(', ');
+  doc.app?.dttobj.addWarning('', `Validation failed ${why}: ${where}\n${doc.getDocErrors(0)}`);
   return false;
 }
 
@@ -76,7 +77,7 @@ export function internalValidate(doc: Document, options: Validation): void {
     if (doc.getError(property.name)) options.cancel = true;
     else if (isMissing(doc, property)) {
       options.cancel = true;
-      doc.setError(`${property.name} cannot be null`, property.name);
+      doc.setError(doc.schema.missingText ?? `${property.name} cannot be null`, property.name);
     }
   }
 }

@@ -1,0 +1,82 @@
+import { all, type Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
+import { PagingModes } from '../../../server/datamap/paging.ts';
+import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { Utente } from '../../documents/utente.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { page } from '../shared/page.ts';
+
+const tree = [
+  page('IonNavBar', 'Bikers', [
+    {
+      class: 'Container',
+      name: 'bikersContainer',
+      className: 'partecipanti-wizard',
+      children: [
+        {
+          class: 'Container',
+          name: 'Template',
+          className: 'box-partecipante',
+          _on: { onClick: 'apri' },
+          children: [
+            { class: 'Image', name: 'Avatar', className: 'user-photo' },
+            {
+              class: 'IonText',
+              name: 'Nickname',
+              className: 'text-nowrap color-dark font-small font-weight-600 margin-0',
+            },
+          ],
+        },
+      ],
+    },
+  ]),
+  {
+    class: 'Collection',
+    name: 'dmUtente',
+    of: () => Utente,
+    orderBy: 'UpNick',
+    pageSize: 21,
+    dataPagingMode: PagingModes.offset,
+    dataPageSize: 42,
+    template: 'Template',
+    fills: { Nickname: 'NickName' },
+    _on: { onRowComposition: 'componi' },
+  },
+] as const satisfies readonly Definition[];
+
+/** The club's members, or some of them. */
+export class Bikers extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  /** Staff choose here to whom they hand over something. */
+  declare consegna: boolean;
+
+  override *onLoad({ coll, consegna = false }: Routes['Bikers']): Waiting<void> {
+    const { app, dmUtente } = this;
+    this.consegna = consegna;
+    if (coll) {
+      // Not every query brings what the list is sorted by.
+      for (const member of coll.getLoopCollection()) member.setProp('UpNick', member.NickName.toUpperCase());
+      dmUtente.dataPagingMode = PagingModes.none;
+      dmUtente.collection = coll;
+      this.showCount(coll.length);
+    } else {
+      const [, count] = yield* all([dmUtente.reload(), CVDB.Utente.getNumUtenti(app)]);
+      this.showCount(count);
+    }
+  }
+  private showCount(count: number): void {
+    this.IonTitle.innerText = `Bikers (${count})`;
+  }
+
+  componi({ document: member }: RowOf<Bikers['dmUtente']>, box: Bikers['Template']): void {
+    box.Avatar.src = member.getSrcAvatar();
+    box.style['backgroundColor'] = member.Codice === this.member.Codice ? '#FFC708' : '#fff';
+  }
+  apri(_event: unknown, { row }: InRow<Bikers['dmUtente']>): void {
+    if (this.consegna) this.push('Consegna', { biker: row.document.Codice });
+    else this.push('ProfiloPubblico', { utente: row.document });
+  }
+}
+publish('Bikers', Bikers);

@@ -1,0 +1,200 @@
+import type { Definition } from '../../../server/core/ui/definition.ts';
+import { Evento } from '../../documents/evento.ts';
+import { Mtb } from '../../documents/mtb.ts';
+import { Utente } from '../../documents/utente.ts';
+import { resources } from '../../resources.ts';
+import { page } from '../shared/page.ts';
+
+const bike = {
+  class: 'IonItem',
+  name: 'tplMTB',
+  type: 'button',
+  _on: { onClick: 'apriMtb' },
+  children: [
+    { class: 'IonThumbnail', name: 'tmbMTB', itemSide: 'left' },
+    {
+      class: 'IonLabel',
+      name: 'IonLabel',
+      children: [
+        { class: 'IonText', name: 'NomeMtb', type: 'h2', className: 'text-nowrap' },
+        { class: 'IonText', name: 'DataAcquisto', type: 'h3' },
+        { class: 'IonText', name: 'Descrizione', type: 'p' },
+      ],
+    },
+  ],
+} as const;
+
+const ride = {
+  class: 'Container',
+  name: 'tplGiri',
+  className: 'storia-template',
+  _on: { onClick: 'apriGiro' },
+  children: [
+    {
+      class: 'Container',
+      name: 'DataEvento',
+      className: 'storia-data',
+      children: [
+        { class: 'IonText', name: 'Data', className: 'margin-0 font-weight-600' },
+        { class: 'IonText', name: 'Anno', className: 'margin-0 font-small color-vibrant' },
+      ],
+    },
+    {
+      class: 'Container',
+      name: 'Timeline',
+      className: 'timeline-cnt',
+      children: [
+        { class: 'Container', name: 'line', className: 'timeline' },
+        { class: 'Container', name: 'bullet', className: 'timeline-bullet' },
+      ],
+    },
+    {
+      class: 'Container',
+      name: 'Box',
+      className: 'storia-box',
+      children: [
+        { class: 'Image', name: 'Image', className: 'storia-img', src: resources['CVR-Full-color'] },
+        {
+          class: 'Container',
+          name: 'Info',
+          style: { flex: '1 1 0%', minWidth: '0' },
+          children: [
+            {
+              class: 'IonText',
+              name: 'TitoloEvento',
+              type: 'h5',
+              className: 'margin-0 font-weight-600 text-nowrap color-secondary',
+            },
+            { class: 'IonText', name: 'Autore', className: 'margin-0 font-small text-nowrap' },
+            {
+              class: 'Container',
+              name: 'Container',
+              className: 'd-flex justify-content-between',
+              children: [
+                { class: 'IonText', name: 'Bikers', className: 'margin-0 font-small color-vibrant' },
+                {
+                  class: 'IonIcon',
+                  name: 'IcoFacebook',
+                  icon: 'camera',
+                  className: 'color-vibrant',
+                  visible: false,
+                },
+              ],
+            },
+          ],
+        },
+      ],
+    },
+  ],
+} as const;
+
+const nothing = <const N extends string, const T extends string>(name: N, text: T, innerText: string) =>
+  ({
+    class: 'Container',
+    name,
+    className: 'padding',
+    visible: false,
+    children: [{ class: 'IonText', name: text, type: 'h5', alignment: 'center', innerText }],
+  }) as const;
+
+export const tree = [
+  page(
+    'IonNavlbar',
+    'Profilo',
+    [
+      {
+        class: 'Container',
+        name: 'AvatarContainer',
+        className: 'padding text-center',
+        children: [
+          {
+            class: 'Image',
+            name: 'Avatar',
+            className: 'avatar',
+            src: resources.Avatar,
+            alt: 'La foto del biker',
+            _on: { onClick: 'apriFoto' },
+          },
+          { class: 'IonText', name: 'fldNick', type: 'h2', className: 'font-weight-600' },
+          { class: 'IonText', name: 'fldNome', type: 'h3' },
+          { class: 'IonText', name: 'fldEmail', className: 'margin-0 color-vibrant' },
+        ],
+      },
+      {
+        class: 'IonSegment',
+        name: 'IonSegment',
+        color: 'secondary',
+        children: [
+          {
+            class: 'IonSegmentButton',
+            name: 'Tab1',
+            label: 'Le mie MTB',
+            className: 'segment-activated',
+            _on: { onClick: 'mostraMtb' },
+          },
+          {
+            class: 'IonSegmentButton',
+            name: 'Tab2',
+            label: 'I miei Giri',
+            _on: { onClick: 'mostraGiri' },
+          },
+        ],
+      },
+      {
+        class: 'Container',
+        name: 'cntMTB',
+        children: [
+          { class: 'IonList', name: 'ListMTB', children: [bike] },
+          nothing('NessunaMtb', 'txtNoMTB', 'Nessuna MTB presente'),
+        ],
+      },
+      {
+        class: 'Container',
+        name: 'cntGiri',
+        children: [
+          { class: 'IonList', name: 'ListGiri', children: [ride] },
+          nothing('NessunGiro', 'txtNoGiri', 'Non ha partecipato a nessun evento'),
+        ],
+      },
+    ],
+    {
+      class: 'IonButtons',
+      name: 'IonButtons',
+      children: [
+        {
+          class: 'IonButton',
+          name: 'btnMappa',
+          icon: 'pin',
+          iconPosition: 'only',
+          color: 'light',
+          tooltip: 'Mappa',
+          _on: { onClick: 'apriMappa' },
+        },
+      ],
+    },
+  ),
+  {
+    class: 'Collection',
+    name: 'dmUtente',
+    of: () => Utente,
+    fills: { fldNick: 'NickName' },
+    _on: { onRowComposition: 'componiUtente' },
+  },
+  {
+    class: 'Collection',
+    name: 'dmMtb',
+    of: () => Mtb,
+    template: 'tplMTB',
+    fills: { NomeMtb: 'Nome', Descrizione: 'Descrizione' },
+    _on: { onRowComposition: 'componiMtb' },
+  },
+  {
+    class: 'Collection',
+    name: 'dmEventi',
+    of: () => Evento,
+    autoLoad: false,
+    template: 'tplGiri',
+    fills: { TitoloEvento: 'Titolo' },
+    _on: { onRowComposition: 'componiGiro' },
+  },
+] as const satisfies readonly Definition[];

@@ -1,0 +1,101 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import { log } from '../../../server/core/process/log.ts';
+import type { ElementOf, HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { View } from '../../../server/core/ui/view.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { Utente } from '../../documents/utente.ts';
+import { passwordText } from '../../rules/credential.ts';
+import { emailFaults, isEmail } from '../../rules/email.ts';
+import { shortestPassword } from '../../rules/password-faults.ts';
+import { vltViewApertura } from '../../values/club-lists.ts';
+import { clubScreen } from '../screen.ts';
+import { saveFailed, warning } from '../shared/dialogs.ts';
+import { isComplete } from '../shared/profile-form.ts';
+import { tree } from './registrazione.tree.ts';
+
+type Field = ElementOf<{ class: 'IonInput' }>;
+
+/** Home's notice board, on which the new member is announced. */
+const noticeBoard = 4;
+
+/** A visitor becomes a member, and is logged in. */
+export class Registrazione extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  override onLoad(): void {
+    this.btnConferma.debouncingTimeout = 2000;
+    const member = new Utente(this.app);
+    member.inserted = true;
+    this.dmUtente.document = member;
+  }
+  /** The privacy notice says whether it was accepted. Nothing takes that back. */
+  override onBack({ className }: View, info?: { informativa?: boolean }): void {
+    const isNotice = className === 'InformativaPrivacy';
+    for (const fact of [className, String(isNotice), JSON.stringify(info)]) {
+      log('DEBUG', fact, 'Registrazione.onBack');
+    }
+    if (isNotice && info?.informativa) {
+      const DataInformativa = this.app.locale.now().toDate();
+      Object.assign(this.newcomer, { AccettaInformativa: true, DataInformativa });
+    }
+    this.consentiRegistrazione();
+  }
+
+  private get newcomer(): Utente {
+    return this.dmUtente.document!.document;
+  }
+
+  consentiRegistrazione(): void {
+    const passwords = [this.fldPassword, this.fldPasswordConferma].every(({ value }) => Boolean(value));
+    this.btnConferma.disabled = !(isComplete(this) && passwords && this.newcomer.AccettaInformativa);
+  }
+  /** Somebody has left the field. */
+  controllaEmail(): void {
+    const { value } = this.fldEmail;
+    this.newcomer.setError(value && !isEmail(String(value)) ? emailFaults.invalid : '', 'Email');
+  }
+  leggiInformativa(): void {
+    const notice = { popup: true, modal: true, owner: this.id, view: vltViewApertura.Registrazione };
+    this.push('InformativaPrivacy', notice);
+  }
+
+  *registra(): Waiting<void> {
+    const { app, newcomer } = this;
+    if (newcomer.inserted && !(yield* this.signUp())) return;
+    app.TabAttivoHome = noticeBoard;
+    yield* app.startLogin('', '', newcomer);
+  }
+  private *signUp(): Generator<unknown, boolean, any> {
+    const { app, newcomer, fldPassword, fldPasswordConferma } = this;
+    const [password, again] = [fldPassword, fldPasswordConferma].map(({ value }) =>
+      passwordText(String(value ?? '')).trim(),
+    );
+    if (password!.length < shortestPassword) {
+      return yield* this.refuse(
+        fldPassword,
+        `La password deve essere di almeno ${shortestPassword} caratteri.`,
+      );
+    }
+    if (password !== again) {
+      return yield* this.refuse(fldPasswordConferma, 'Attenzione le password non coincidono');
+    }
+    const Email = String(this.fldEmail.value).toLowerCase();
+    if (yield* CVDB.Utente.loadByKey(app, { Email })) return yield* this.refuseEmail();
+    newcomer.Password = password!;
+    if (yield* this.dmUtente.save()) return true;
+    if (newcomer.rowError === emailFaults.taken) return yield* this.refuseEmail();
+    yield* saveFailed(app);
+    return false;
+  }
+  /** Says what is wrong, and leaves it beside the field. */
+  private *refuse(field: Field, message: string): Generator<unknown, false, any> {
+    field.errorText = message;
+    yield* warning(this.app, message, 'Ok');
+    return false;
+  }
+  private *refuseEmail(): Generator<unknown, false, any> {
+    this.newcomer.setError(emailFaults.taken, 'Email');
+    yield* warning(this.app, emailFaults.taken);
+    return false;
+  }
+}
+publish('Registrazione', Registrazione);

@@ -13,6 +13,7 @@ declare global {
   /** What the client has sent since the last look: the event and its content. */
   var told: () => [string, unknown][];
   var pause: (ms: number) => Promise<void>;
+  var send: (command: UiCommand) => void;
   /** Runs an operation of the map. */
   var ask: (id: string, ...params: unknown[]) => void;
   var update: (cnt: object) => void;
@@ -46,34 +47,47 @@ describeInChromium('a map', () => {
   });
   afterAll(() => browser?.close());
 
-  /** Opens a screen with a map in a new page, with these theme parameters. */
-  async function open(
-    theme: Record<string, string>,
-    properties: object = {},
-    script = files['/service.js']!,
-  ) {
+  /** A page with a client, for which this script stands at the address of the hosted service. */
+  async function openPage(script = files['/service.js']!): Promise<Page> {
     const page = await browser.newPage({ viewport: { width: 400, height: 400 } });
     asked = [];
     await page.route('**', (route) => {
-      const url = new URL(route.request().url());
-      const body = files[url.pathname];
-      if (url.host === 'club.test' && body) {
-        return route.fulfill({
-          contentType: url.pathname.endsWith('.css') ? 'text/css' : 'text/javascript',
-          body,
-        });
+      const { host, pathname, href } = new URL(route.request().url());
+      const type = pathname.split('.')[1];
+      if (host === 'club.test') {
+        const contentType = { js: 'text/javascript', css: 'text/css' }[type!] ?? 'text/html';
+        return route.fulfill({ contentType, body: files[pathname] ?? '<div id="app-ui">' });
       }
-      if (url.host === 'club.test') {
-        return route.fulfill({ contentType: 'text/html', body: '<div id="app-ui" style="height: 100%">' });
-      }
-      asked.push(url.href);
-      if (url.href.startsWith(service) && script) return route.fulfill({ body: script });
-      return url.host === 'tiles.test'
-        ? route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' })
-        : route.abort();
+      asked.push(href);
+      if (href.startsWith(service) && script) return route.fulfill({ body: script });
+      if (type !== 'svg') return route.abort();
+      return route.fulfill({
+        contentType: 'image/svg+xml',
+        body: '<svg xmlns="http://www.w3.org/2000/svg"/>',
+      });
     });
     await page.goto('http://club.test/');
     await page.addScriptTag({ url: '/client.js' });
+    await page.evaluate(() => {
+      const sent: UiEvent[] = [];
+      const { setProxy, createApp } = Client as unknown as Record<string, (proxy?: object) => void>;
+      setProxy!({ send: (_: unknown, events: UiEvent[]) => void sent.push(...events) });
+      createApp!();
+      Client.useAnimationFrame = false;
+      const send = (command: UiCommand): void => Client.mainFrame.processRequest([command]);
+      Object.assign(globalThis, {
+        send,
+        told: () => sent.splice(0).map(({ id, content }) => [id, content]),
+        pause: (ms: number) => new Promise((done) => void setTimeout(done, ms)),
+        ask: (id: string, ...params: unknown[]) => send({ obj: 'map', id, cnt: { params } }),
+        update: (cnt: object) => send({ obj: 'map', id: 'updateElement', cnt }),
+      });
+    });
+    return page;
+  }
+
+  /** Opens a screen with a map, as a session with these theme parameters sends it. */
+  async function show(page: Page, theme: Record<string, string>, properties: object = {}): Promise<void> {
     const req = { ...mapRequirements };
     replaceObjProps(req, theme);
     const events = ['onClick', 'onChange', 'onError'];
@@ -81,29 +95,28 @@ describeInChromium('a map', () => {
     const map = { id: 'map', class: 'Gmap', visible: true, center, style, events, ...properties };
     await page.evaluate(
       (view) => {
-        const sent: UiEvent[] = [];
-        const { setProxy, createApp } = Client as unknown as Record<string, (proxy?: object) => void>;
-        setProxy!({ send: (_: unknown, events: UiEvent[]) => void sent.push(...events) });
-        createApp!();
-        sent.length = 0;
-        Client.useAnimationFrame = false;
-        const send = (command: UiCommand): void => Client.mainFrame.processRequest([command]);
-        Object.assign(globalThis, {
-          told: () => sent.splice(0).map(({ id, content }) => [id, content]),
-          pause: (ms: number) => new Promise((done) => void setTimeout(done, ms)),
-          ask: (id: string, ...params: unknown[]) => send({ obj: 'map', id, cnt: { params } }),
-          update: (cnt: object) => send({ obj: 'map', id: 'updateElement', cnt }),
-        });
+        for (const { values } of globalThis.google?.maps.drawn.splice(0) ?? []) values['map'] = null;
+        for (const old of [...Client.mainFrame.views]) old.close();
+        told();
         send({ id: 'openView', cnt: view });
       },
       { id: 'view', type: 'view', req, elements: [map] },
     );
     await page.waitForFunction(() => 'map' in Client.eleMap);
-    return page;
+  }
+
+  let hosted: Page | undefined;
+
+  /** A new map of the hosted service, in a page that the tests share. */
+  async function hostedMap(): Promise<Page> {
+    hosted ??= await openPage();
+    await show(hosted, { gmapKey: 'key=a' });
+    return hosted;
   }
 
   test('comes from the hosted service when there is a key, as soon as its library has called back', async () => {
-    const page = await open({ gmapKey: 'key=abc_1' }, { zoom: '0', options: { minZoom: 2 } });
+    const page = await openPage();
+    await show(page, { gmapKey: 'key=abc_1' }, { zoom: '0', options: { minZoom: 2 } });
     const query = 'libraries=places&callback=Client.callback&v=3.31&key=abc_1';
     expect(asked).toEqual([`${service}?${query}`]);
     const seen = await page.evaluate(() => [
@@ -115,7 +128,7 @@ describeInChromium('a map', () => {
   });
 
   test('tells where the user goes, once it rests there, and not what the server has set', async () => {
-    const page = await open({ gmapKey: 'key=a' });
+    const page = await hostedMap();
     const seen = await page.evaluate(async () => {
       const { drawn } = google.maps;
       const steps: unknown[] = [];
@@ -143,7 +156,7 @@ describeInChromium('a map', () => {
   });
 
   test('markers come, change and go; their info windows lead to the screen', async () => {
-    const page = await open({ gmapKey: 'key=a' });
+    const page = await hostedMap();
     const seen = await page.evaluate(async () => {
       const shown = () =>
         google.maps.drawn
@@ -195,7 +208,7 @@ describeInChromium('a map', () => {
   });
 
   test('lines keep their options while they are hidden, and the map shows as much of them as it is told', async () => {
-    const page = await open({ gmapKey: 'key=a' });
+    const page = await hostedMap();
     const seen = await page.evaluate(() => {
       const path = [0, 1, 2, 3].map((lat) => ({ lat, lng: 0 }));
       ask('polyLine', { path });
@@ -213,7 +226,7 @@ describeInChromium('a map', () => {
   });
 
   test('answers every question once, also when the service refuses', async () => {
-    const page = await open({ gmapKey: 'key=a' });
+    const page = await hostedMap();
     const seen = await page.evaluate(async () => {
       const questions: [string, unknown][] = [
         ['geocodeLocation', 'Roma'],
@@ -226,6 +239,8 @@ describeInChromium('a map', () => {
         ['getDirections', {}],
         ['getDirections', { origin: 'Roma', destination: 'nowhere', show: true }],
       ];
+      const { requests } = google.maps;
+      requests.length = 0;
       const answers: unknown[] = [];
       for (const [name, request] of questions) {
         ask(name, request, name);
@@ -238,7 +253,7 @@ describeInChromium('a map', () => {
           }),
         );
       }
-      return { answers, requests: google.maps.requests.slice(0, 2).concat(google.maps.requests.slice(5)) };
+      return { answers, requests: requests.filter((_, place) => place < 2 || place > 4) };
     });
     const rome = { lat: 41.9, lng: 12.5 };
     expect(seen.answers).toEqual([
@@ -258,6 +273,11 @@ describeInChromium('a map', () => {
       { input: 'bar', location: { lat: 1, lng: 2 } },
       { origin: 'Roma', destination: 'nowhere', travelMode: 'DRIVING' },
     ]);
+  });
+
+  test('answers also when the service keeps silent', async () => {
+    const page = await openPage();
+    await show(page, { gmapKey: 'key=a' });
     await page.clock.install();
     await page.evaluate(() => ask('nearbySearch', { location: 'silent' }, 'id'));
     await page.clock.fastForward(15_000);
@@ -266,7 +286,7 @@ describeInChromium('a map', () => {
   });
 
   test('shows a route until another one is not to be shown', async () => {
-    const page = await open({ gmapKey: 'key=a' });
+    const page = await hostedMap();
     const seen = await page.evaluate(async () => {
       const states: unknown[] = [];
       for (const show of [{ draggable: true }, undefined, true]) {
@@ -281,24 +301,30 @@ describeInChromium('a map', () => {
   });
 
   test('is laid out again once for several changes of its place', async () => {
-    const page = await open({ gmapKey: 'key=a' });
+    const page = await hostedMap();
     const seen = await page.evaluate(async () => {
       await pause(350);
       let layouts = 0;
       google.maps.drawn[0]!.addListener('resize', () => layouts++);
-      ask('resizeMap');
-      update({ visible: true });
-      await pause(30);
-      window.dispatchEvent(new Event('resize'));
-      ask('resizeMap');
-      await pause(20);
-      return layouts;
+      const counts: number[] = [];
+      for (const _ of ['first', 'second']) {
+        ask('resizeMap');
+        update({ visible: true });
+        ask('resizeMap');
+        await pause(200);
+        counts.push(layouts);
+      }
+      return counts;
     });
-    expect(seen).toBe(1);
+    expect(seen).toEqual([1, 2]);
   });
 
-  test('that can not come leaves the screen working', async () => {
-    const page = await open({ gmapKey: 'key=a' }, {}, '');
+  test.each([
+    ['can not come', '', {}, ['onUpdateElementError undefined']],
+    ['is refused', undefined, { options: { refuse: true } }, []],
+  ])('that %s leaves the screen working', async (_, script, properties, traced) => {
+    const page = await openPage(script);
+    await show(page, { gmapKey: 'key=a' }, properties);
     const seen = await page.evaluate(async () => {
       ask('addMarker', 'a', { lat: 1, lng: 1 });
       update({ zoom: 3, marker: true, className: 'wide' });
@@ -308,13 +334,14 @@ describeInChromium('a map', () => {
       const events = told().map(([id, content]) => `${id} ${(content as { location?: string }).location}`);
       return [...events, document.querySelectorAll('.wide').length];
     });
-    const trace = 'onUpdateElementError undefined';
-    expect(seen).toEqual([trace, 'onError initMap', 'onError geocodeLocation', 'cb undefined', 1]);
+    expect(seen).toEqual([...traced, 'onError initMap', 'onError geocodeLocation', 'cb undefined', 1]);
   });
 
   test('is drawn from tiles when there is no key, and searching says that it can not', async () => {
     const tiles = `tiles=${encodeURIComponent('https://tiles.test/{z}/{x}/{y}.svg')}`;
-    const page = await open({ gmapKey: 'key=', mapTiles: tiles }, { zoom: 10 });
+    const page = await openPage();
+    await show(page, { gmapKey: 'key=', mapTiles: tiles }, { zoom: 10, visible: false });
+    await page.evaluate(() => update({ visible: true }));
     await page.waitForSelector('.leaflet-tile-loaded');
     expect(asked.every((address) => address.startsWith('https://tiles.test/10/'))).toBe(true);
     await page.evaluate((position) => {

@@ -215,7 +215,7 @@ export class Gmap extends Container implements Record<keyof GmapOperations, unkn
   }
 
   private markerOf(id: string): Marker | undefined {
-    return this.markerList.find((marker) => marker.id === id);
+    return id ? this.markerList.find((marker) => marker.id === id) : undefined; // not those without an id
   }
   removeMarker(id: string): void {
     const marker = this.markerOf(id);
@@ -247,8 +247,9 @@ export class Gmap extends Container implements Record<keyof GmapOperations, unkn
     }
   }
 
-  polyLine({ id, path = [], setBounds, ...options }: Options & { path?: unknown[] }): void {
+  polyLine({ id, path: given, setBounds, ...options }: Options): void {
     if (!id) return;
+    const path = (given ?? []) as unknown[];
     this.attempt('polyLine', () => {
       const line = this.polyLines.get(id as string);
       if (!path.length) return line?.remove();

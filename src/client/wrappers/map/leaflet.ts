@@ -66,11 +66,14 @@ function addMarker(
   clicked: () => void,
 ): Shape {
   const { position, title, draggable } = options as { position: Point; title?: string; draggable?: boolean };
+  const info = infoWindow?.['content'] as HTMLElement | undefined;
   const picture = document.createElement('div');
+  picture.role = 'img';
+  picture.ariaLabel = title || info?.textContent || '';
   const icon = leaflet.divIcon({ className: 'map-marker', html: picture, iconSize: [0, 0] });
   const marker = leaflet.marker(position, { icon, title: title ?? '', draggable: draggable ?? false });
-  const popup = infoWindow && leaflet.popup({ autoClose: false, closeOnClick: false });
-  if (popup) marker.bindPopup(popup.setContent(infoWindow['content'] as HTMLElement)).off('click');
+  const popup = info && leaflet.popup({ autoClose: false, closeOnClick: false }).setContent(info);
+  if (popup) marker.bindPopup(popup).off('click'); // a second click would close it
   marker.on('click', () => {
     if (popup) popup.options.offset = [0, -picture.offsetHeight];
     marker.openPopup();

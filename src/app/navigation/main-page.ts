@@ -71,6 +71,8 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
   static override requirements = ionRequirements;
 
   declare private stack: Stack<View>;
+  /** The page that shows, or is about to. */
+  declare private front: View | undefined;
   declare private timers: Set<Timer>;
   /** What is to be opened once the screens below the last one have gone; absent while none go. */
   declare private waiting: (() => void)[] | undefined;
@@ -190,8 +192,11 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
   private run(effect: Effect<View>, info?: unknown): void {
     if (effect.do === 'tell') guarded(this.app, () => void effect.view.onBack(effect.closed, info));
     else if (effect.do === 'close') this.later(effect.after, () => this.closeAll(effect.views, info));
-    else if (effect.after) this.later(effect.after, () => this.bringToFront(effect));
-    else this.bringToFront(effect);
+    else {
+      this.front = effect.page;
+      if (effect.after) this.later(effect.after, () => this.bringToFront(effect));
+      else this.bringToFront(effect);
+    }
   }
 
   private later(ms: number, code: () => void): void {
@@ -203,7 +208,7 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
   }
 
   private bringToFront({ page, animate, title }: Effect<View> & { do: 'show' }): void {
-    if (stacks.topPage(this.navStack)?.view !== page) return; // another one has come or gone in the meantime
+    if (this.front !== page) return; // another one has come or gone in the meantime
     this.viewcontainer.animate = animate;
     this.selectPage(page);
     if (title) this.setTitle(title);

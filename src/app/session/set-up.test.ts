@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { FakeClient, sent, startProcess, turns } from '../../../test/setup/session.ts';
-import type { Waiting } from '../../shared/coroutine.ts';
+import { wait, type Waiting } from '../../shared/coroutine.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import { publish } from '../../server/core/namespace.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
@@ -17,11 +17,11 @@ class Listener extends clubScreen([]) {
 publish('Test.Listener', Listener);
 
 class TestSession extends ClubSession {
-  override *onStart(): Waiting<void> {
+  override onStart(): Waiting<void> {
     this.main.push('Test.Listener');
+    return [];
   }
 }
-publish('Test.ListenerSession', TestSession);
 let client: FakeClient;
 let app: ClubSession;
 
@@ -63,14 +63,16 @@ test('a push that arrives while the app is in front shows itself', async () => {
   expect(popupsIn(await client.send(news(true)))).toEqual([{ type: 'toast', message: 'Nuovo giro' }]);
 });
 
+const result = <T>(value: T): Waiting<T> => wait<T>((resume) => resume(value));
+
 /** A member, as far as photos go. */
 class Member {
   Foto: string | null = 'vecchia.jpg';
   saved = 0;
   works = true;
-  *save(): Waiting<boolean> {
+  save(): Waiting<boolean> {
     this.saved++;
-    return this.works;
+    return result(this.works);
   }
 }
 

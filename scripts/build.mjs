@@ -149,6 +149,10 @@ async function resources() {
     if (form) await write(out('www', 'resources', file), icons[form]);
     else if (existsSync(source)) await cp(source, out('www', 'resources', file));
   }
+  // Events have them until somebody uploads a better one.
+  for (const photo of [1, 2, 3, 4].map((number) => `foto${number}.jpg`)) {
+    await cp(`src/assets/resources/${photo}`, out('www', 'uploaded', photo));
+  }
   const letters = 'node_modules/@fontsource/montserrat/files/montserrat-latin';
   for (const weight of [300, 400, 600, 700]) {
     await cp(`${letters}-${weight}-normal.woff2`, out('www', 'fonts', `montserrat-${weight}.woff2`));

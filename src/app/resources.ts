@@ -30,6 +30,9 @@ export const resources = {
   Avatar: '../resources/b6839145-0131-4482-89a0-42c857460424.svg',
   'cvr-quarzeno': '../resources/36885cb9-572c-4534-ad65-263f0853ed85.jpg',
   'CVR-Full-color': '../resources/9398c36d-7929-450a-bc29-6b8165dda6ec.svg',
+  // Maps of the venues' trails.
+  'sentieri-quarzeno': '../resources/699b2b9e-114c-4ab4-a778-46966e77529a.html',
+  'sentieri-valdessa': '../resources/70932282-0c76-401d-a509-cd1e12fc13b1.html',
   // Mails.
   resetpassword: '../resources/d13673ca-6b2c-48e9-a45d-5ecab945ad1e.htm',
   confermagadget: '../resources/b0d9083f-0084-4ee6-b941-3b01b4197f42.htm',

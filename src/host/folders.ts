@@ -8,6 +8,11 @@ export function makeFolders(folder: string, www: string): void {
   for (const kind of ['private/log', 'blobs', 'temp', 'uploaded']) {
     fs.mkdirSync(path.join(folder, 'files', kind), { recursive: true });
   }
+  // What comes with the app stands among what its users upload.
+  const given = path.join(www, 'uploaded');
+  if (fs.existsSync(given)) {
+    fs.cpSync(given, path.join(folder, 'files', 'uploaded'), { recursive: true, force: false });
+  }
   const link = path.join(folder, 'resources');
   const shipped = path.join(www, 'resources');
   try {

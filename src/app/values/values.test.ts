@@ -47,5 +47,5 @@ test('lists say the same as the constants that classes work with', () => {
 });
 
 test('every resource has a file of its own', () => {
-  expect(new Set(Object.values(resources)).size).toBe(31);
+  expect(new Set(Object.values(resources)).size).toBe(Object.keys(resources).length);
 });

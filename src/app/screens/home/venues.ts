@@ -21,7 +21,7 @@ export const quarzeno = {
   email: contacts.club,
   website: 'https://www.example.org/quarzeno/come-arrivare',
   video: 'https://www.example.org/quarzeno/video',
-  trailMap: 'https://www.openstreetmap.org/export/embed.html?bbox=9.56,45.82,9.62,45.87&layer=cyclosm',
+  trailMap: resources['sentieri-quarzeno'],
   description:
     '<p><b>Quarzeno</b> è il campo del club: tre ettari di collina con tracciati curati da noi, per mountain bike ed e-bike, dal primo giro in bici ai salti.</p>' +
     '<p><b>Negli orari di apertura: corsi di guida, prove di bici, uscite di gruppo e allenamenti.</b></p>' +
@@ -46,7 +46,7 @@ export const valdessa = {
   email: contacts.valdessa,
   website: 'https://www.example.org/valdessa/come-arrivare',
   video: 'https://www.example.org/valdessa/video',
-  trailMap: 'https://www.openstreetmap.org/export/embed.html?bbox=9.60,45.88,9.70,45.95&layer=cyclosm',
+  trailMap: resources['sentieri-valdessa'],
   description:
     '<p><b>Valdessa</b>: una foresta demaniale ai margini del parco nazionale, con una rete di sentieri costruita dal club e aperta a tutti.</p>' +
     '<p><b>Nel fine settimana navetta dalla piazza della chiesa alle 9.00, alle 11.00 e alle 14.30.</b></p>' +

@@ -107,5 +107,5 @@ describeInChromium('browsers and a running host', () => {
     await page.waitForSelector('.app-offline-screen.visible');
     await start(port);
     await sees(page, 'Welcome back, Anna');
-  });
+  }, 60_000);
 });

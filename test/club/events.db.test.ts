@@ -61,13 +61,18 @@ test('an event is announced once, joined with the meal, and concluded with its r
   const members = await outcome(CVDB.Utente.loadCollection(phone));
   for (const member of members.getLoopCollection()) member.Partecipa = member.NickName !== 'carla';
   const ending = await loaded(phone, Codice);
-  ending.TipoAttivita = null as never;
+  const ghost = members.add({ Codice: 'x'.repeat(24), Partecipa: true });
   expect(await outcome(ending.setPartecipanti(members))).toBe(false);
-  expect(await rides()).toEqual([null, null, null]);
-  ending.TipoAttivita = 'mtb';
-  expect(await outcome(ending.setPartecipanti(members))).toBe(true);
+  expect([await rides(), (await loaded(phone, Codice)).Stato]).toEqual([[null, null, null], 'I']);
+  members.remove(ghost);
+  for (const attempt of ['first', 'after a lost answer']) {
+    expect([attempt, await outcome(ending.setPartecipanti(members))]).toEqual([attempt, true]);
+    expect([attempt, await rides()]).toEqual([attempt, [1, 1, null]]);
+  }
   await outcome(ending.creaMemoConcludi(ada.Codice));
-  expect(await rides()).toEqual([1, 1, null]);
+  const brunosPhone = phoneOf(bruno.app!);
+  const refusal = outcome(CVDB.Conclusione.concludi(brunosPhone, Codice, [bruno.Codice], null));
+  await expect(refusal).rejects.toThrow();
   const past = await loaded(ada.app!, Codice);
   expect(past.Stato).toBe('E');
   const riders = past.Partecipanti.getLoopCollection().map(({ IDUtente }) => IDUtente);

@@ -1,5 +1,6 @@
 import { cloud, type CloudWork } from '../documents/cloud.ts';
 import * as bookings from './bookings.ts';
+import { concludi } from './conclusion.ts';
 import * as counts from './counts.ts';
 import { setDispositivoRemota } from './device-row.ts';
 import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './login.ts';
@@ -23,6 +24,7 @@ Object.assign(cloud, {
   changePwd,
   checkPwd,
   chiudiAccesso,
+  concludi,
   creaTokenAccesso,
   inviaCredenziali,
   loadByCredentials,

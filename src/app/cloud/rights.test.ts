@@ -19,7 +19,7 @@ const ask = (by: Asker, action: string, name: DocumentName, row: object = {}, fa
  * that of a member. What depends on more than that stands below.
  */
 test.each<[DocumentName, ...string[]]>([
-  ['Utente', 'moa', 's', 'a', ''],
+  ['Utente', 'moa', 's', '', ''],
   ['Evento', 'moa', 'a', 'a', 'a'],
   ['Merchandising', 'moa', 'a', 'a', 'a'],
   ['Acconto', 'a', 'a', 'a', 'a'],
@@ -41,6 +41,7 @@ test.each<[DocumentName, ...string[]]>([
   ['TotaleTaglia', 'moa', '', '', ''],
   ['Log', 'a', '', '', ''],
   ['Accesso', '', '', '', ''],
+  ['Conclusione', '', '', '', ''],
 ])('%s: read by %j, inserted by %j, changed by %j, deleted by %j', (name, ...expected) => {
   const asked = { s: [null, others], m: [member, own], o: [member, others], a: [staff, others] } as const;
   const may = ['read', 'insert', 'change', 'delete'].map((action) =>
@@ -69,14 +70,12 @@ test.each<[string, unknown, unknown]>([
   expect(answer).toEqual(expected);
 });
 
-test('members change what they say of themselves, staff the rides of others', () => {
-  const [mine, hers] = [ask(member, 'change', 'Utente', { Codice: 'me' }), ask(staff, 'change', 'Utente')];
-  const { only } = mine as { only: string[] };
+test('members change what they say of themselves, and nobody else does', () => {
+  const { only } = ask(member, 'change', 'Utente', { Codice: 'me' }) as { only: string[] };
   expect(only).toEqual(expect.arrayContaining(['Nome', 'Foto', 'NotifTT', 'Badge', 'password']));
   for (const name of ['Ruolo', 'Password', 'Email', 'Tessera', 'NumGiri', 'Attivo'])
     expect(only).not.toContain(name);
-  expect(hers).toEqual({ only: ['NumGiri'] });
-  expect(ask(member, 'change', 'Utente', { Codice: 'her' })).toBe(refused);
+  for (const by of [member, staff]) expect(ask(by, 'change', 'Utente', { Codice: 'her' })).toBe(refused);
 });
 
 const event = { Aperto: true, DataScadenzaPr: later, mealRefusal: '', booked: false };

@@ -188,14 +188,7 @@ const table: Table = {
   Utente: {
     read: ({ by, row }) => by !== null || (Boolean(row.Email) && { where: { Email: row.Email } }),
     insert: ({ by }) => by === null && { only: [...profile, 'Email', 'Password'] },
-    change: either(
-      (question) =>
-        self(question) && {
-          only: staff(question) ? [...profile, 'NumGiri'] : profile,
-          set: { UltimoAccesso: question.now },
-        },
-      (question) => staff(question) && { only: ['NumGiri'] },
-    ),
+    change: (question) => self(question) && { only: profile, set: { UltimoAccesso: question.now } },
     delete: nobody,
     calls: {
       loadByCredentials: anybody,
@@ -261,6 +254,7 @@ const table: Table = {
     read: nobody,
     calls: { verificaTokenAccesso: anybody, chiudiAccesso: anybody },
   },
+  Conclusione: { ...readOnly, read: nobody, calls: { concludi: staff } },
 };
 
 /** What the app says when it can't save, for want of a better reason. */

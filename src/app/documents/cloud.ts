@@ -7,6 +7,7 @@ import type { SaveStep } from '../../server/documents/types.ts';
 import type { MemoCode, PushFlag } from '../rules/memo-types.ts';
 import type { Accesso } from './accesso.ts';
 import type { Bacheca } from './bacheca.ts';
+import type { Conclusione } from './conclusione.ts';
 import type { Evento } from './evento.ts';
 import type { Merchandising } from './merchandising.ts';
 import type { News } from './news.ts';
@@ -53,6 +54,7 @@ export interface CloudWork
       | 'mailpassword'
     >,
     Pick<typeof Accesso, 'chiudiAccesso' | 'creaTokenAccesso' | 'verificaTokenAccesso'>,
+    Pick<typeof Conclusione, 'concludi'>,
     Pick<typeof Evento, 'getNumeroTT'>,
     Pick<typeof News, 'contatoreNewsNonLette'>,
     WorkOf<Merchandising, 'getNumPrenotazioni' | 'getTotTaglie'>,

@@ -4,6 +4,7 @@ import type { Accesso } from './accesso.ts';
 import type { Acconto } from './acconto.ts';
 import type { BachecaLettura } from './bacheca-lettura.ts';
 import type { Bacheca } from './bacheca.ts';
+import type { Conclusione } from './conclusione.ts';
 import type { Dispositivo } from './dispositivo.ts';
 import type { Evento } from './evento.ts';
 import type { Giro } from './giro.ts';
@@ -47,6 +48,7 @@ interface ClubClasses {
   Log: typeof Log;
   Parametro: typeof Parametro;
   TipoAttivita: typeof TipoAttivita;
+  Conclusione: typeof Conclusione;
 }
 
 export type DocumentName = Exclude<keyof ClubClasses, 'Utils'>;

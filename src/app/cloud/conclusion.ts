@@ -1,0 +1,49 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import { CVDB } from '../documents/registry.ts';
+import { vltStatoEventi, vltTipoPartecipante } from '../values/club-lists.ts';
+import { sql, together } from './sql.ts';
+
+/**
+ * Whoever is named has taken part, and nobody else: each gets a new row and one more ride. A phone that has lost the
+ * answer asks again, so a past event counts only for those who come in addition.
+ */
+export const concludi = (
+  app: Session,
+  evento: string,
+  bikers: string[],
+  nota: string | null,
+): Waiting<boolean> =>
+  together(app, function* () {
+    yield* sql(app, 'select 1 from Eventi where Codice = $1 for update', evento); // nobody joins meanwhile
+    const event = yield* CVDB.Evento.loadByKey(app, { Codice: evento });
+    if (!event) return false;
+    const rows = event.Partecipanti;
+    yield* rows.load();
+    const former = rows.getLoopCollection();
+    const counted = event.Stato === vltStatoEventi.Effettuato ? former.map(({ IDUtente }) => IDUtente) : [];
+    for (const row of former) row.deleted = true;
+    const riders = [...new Set(bikers)];
+    for (const IDUtente of riders) {
+      const row = new CVDB.Partecipante(app);
+      row.inserted = true;
+      Object.assign(row, { IDUtente, IDEvento: evento, Tipo: vltTipoPartecipante.Evento, creaMemo: false });
+      rows.add(row);
+    }
+    Object.assign(event, { Stato: vltStatoEventi.Effettuato, Annotazione: nota });
+    if (!(yield* event.save())) return false;
+    yield* countRide(
+      app,
+      riders.filter((rider) => !counted.includes(rider)),
+    );
+    return true;
+  });
+
+/** Everybody locks members in the same order, or two such statements could wait for each other. */
+const countRide = (app: Session, members: string[]) =>
+  sql(
+    app,
+    `with riders as (select Codice as rider from Utenti where Codice = any($1) order by Codice for no key update)
+      update Utenti set NumGiri = coalesce(NumGiri, 0) + 1 from riders where Codice = rider`,
+    members,
+  );

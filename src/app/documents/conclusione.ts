@@ -1,0 +1,14 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { publish } from '../../server/core/namespace.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import { documentOf } from './club-document.ts';
+import { cloud } from './cloud.ts';
+
+/** The end of an event, which the cloud stores as a whole: the event, who has taken part, and their counts of rides. */
+export class Conclusione extends documentOf(null, { remote: ['concludi'] }) {
+  /** Takes the keys of the event and of its riders. False when nothing could be stored; then all is as before. */
+  static *concludi(app: Session, evento: string, bikers: string[], nota: string | null): Waiting<boolean> {
+    return yield* cloud.concludi(app, evento, bikers, nota);
+  }
+}
+publish('CVDB.Conclusione', Conclusione);

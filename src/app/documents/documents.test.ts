@@ -8,7 +8,7 @@ import { CVDB } from './registry.ts';
 test('every class of the club is found by its name, and so are the classes that it names', () => {
   const app = new Session('documents');
   const classes = Object.entries(CVDB).filter(([, found]) => 'schema' in found) as [string, DocumentClass][];
-  expect(classes).toHaveLength(22);
+  expect(classes).toHaveLength(23);
   for (const [name, documentClass] of classes) {
     const { className, allowRemoteCall, relatedDocs, collections } = documentClass.schema;
     expect([className, documentClass.getClassName(), allowRemoteCall]).toEqual([

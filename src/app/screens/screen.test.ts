@@ -42,11 +42,11 @@ let app: ClubSession;
 let screen: Buttons;
 
 class TestSession extends ClubSession {
-  override *onStart(): Waiting<void> {
+  override onStart(): Waiting<void> {
     this.main.push('Test.Buttons');
+    return [];
   }
 }
-publish('Test.ButtonsSession', TestSession);
 
 beforeEach(async () => {
   answers.length = done.length = 0;
@@ -85,6 +85,21 @@ test('a question that is asked anew is answered once', async () => {
   answers.forEach((resume) => resume());
   await turns();
   expect([answers.length, done]).toEqual([1, ['deleted']]);
+});
+
+test('a screen that is covered or left behind takes no taps and leads nowhere', async () => {
+  const { main } = app;
+  screen.btnElimina.visible = false;
+  expect(await press(screen.btnElimina)).not.toContain('popup');
+  main.push('Test.Buttons');
+  await press(screen.btnSalva);
+  expect(answers).toEqual([]);
+  const upper = main.getActivePage() as Buttons;
+  screen.pop();
+  expect(main.getActivePage()).toBe(upper);
+  upper.pop();
+  upper.pop();
+  expect(main.getActivePage()).toBe(screen);
 });
 
 test('after a reload of the page a button that waited for it works again', async () => {

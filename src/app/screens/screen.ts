@@ -32,7 +32,8 @@ interface OpeningOptions extends ShowOptions {
  *     }
  *     publish('Login', Login);
  *
- * As long as the handler of a button runs, further taps on that button do nothing.
+ * As long as the handler of a button runs, further taps on that button do nothing. Taps that the user can't have meant do
+ * nothing either: on what is hidden, and on a screen that another one covers by now.
  */
 export class ClubScreen extends View {
   declare readonly app: ClubSession;
@@ -45,7 +46,7 @@ export class ClubScreen extends View {
     for (const events of this.designs.at(-1)?.handlers.values() ?? []) {
       for (const event of ['onClick', 'onSwipeSelected']) {
         const method = events[event];
-        if (method && Object.hasOwn(own, method)) own[method] = oncePerButton(own[method]!);
+        if (method && Object.hasOwn(own, method)) own[method] = meant(oncePerButton(own[method]!));
       }
     }
     if (this !== ClubScreen && Object.hasOwn(own, 'onLoad')) own['onLoad'] = tellingWhenReady(own['onLoad']!);
@@ -68,9 +69,14 @@ export class ClubScreen extends View {
   pushBehindNotice<N extends ScreenName>(name: N, ...[options]: Opening<N>): void {
     pushBehindNotice(this.app, name, options as object);
   }
-  /** Goes back by one screen, or to the named one, which is told of `info`. */
+  /** Goes back by one screen, or to the named one, which is told of `info`. Whoever has left already stays where he is. */
   pop(to?: ScreenName, info?: unknown): void {
-    this.app.main.pop(to, info);
+    const { main } = this.app;
+    if (main.getActivePage() === this) main.pop(to, info);
+  }
+  get isCovered(): boolean {
+    const { navStack } = this.app.main;
+    return navStack.slice(0, -1).some(({ view }) => view === this);
   }
 
   /** Runs the handler of a button, unless it still runs for an earlier tap. */
@@ -97,12 +103,21 @@ publish('ClubScreen', ClubScreen);
 
 type Method = (this: unknown, ...args: unknown[]) => unknown;
 
+function meant(method: Method): Method {
+  return function (this: unknown, ...args) {
+    const [, button] = args;
+    const isTap = kindOf(button) === 'element'; // else it is called by other code
+    if (isTap && (!(button as RemElem).isVisible() || (this as ClubScreen).isCovered)) return undefined;
+    return method.apply(this, args);
+  };
+}
+
 /** Handlers that never wait are through before another tap can come. */
 function oncePerButton(method: Method): Method {
   if (writtenMethod(method) === method) return method;
   return function (this: unknown, ...args) {
     const [event, button] = args;
-    if (kindOf(button) !== 'element') return method.apply(this, args); // it is called by other code
+    if (kindOf(button) !== 'element') return method.apply(this, args);
     return (this as ClubScreen).runTap(method, event, button as RemElem);
   };
 }

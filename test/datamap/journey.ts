@@ -44,17 +44,20 @@ export function describeDataMaps(open: () => Database, counterType: string): voi
     expect(map.isModified()).toBe(false);
   });
 
-  test.each(['Voto', 'Voto desc', 'Nome desc, Voto', ''])(
-    'pages by key give each row once, in the order "%s"',
-    async (order) => {
+  const orders = ['Voto', 'Voto desc', 'Nome desc, Voto', ''];
+  test.each(orders.flatMap((order) => [1, 2].map((mode) => [mode, order] as const)))(
+    'pages in mode %i give each row once, in the order "%s"',
+    async (mode, order) => {
       const whole = voters(order || 'ID');
       await outcome(whole.load());
       const paged = voters(order);
-      paged.dataPagingMode = 2;
+      paged.dataPagingMode = mode;
       paged.dataPageSize = 5;
       await outcome(paged.load());
       expect(paged.length).toBe(5);
-      expect((await outcome(paged.getRow(22)))?.getColumn('ID')).toBeDefined();
+      for (const place of [22, 5, 10, 15]) {
+        expect((await outcome(paged.getRow(place)))?.getColumn('ID')).toBeDefined();
+      }
       expect([...list(paged, 'ID')].sort((a, b) => Number(a) - Number(b))).toEqual(
         Array.from({ length: count }, (_, i) => i + 1),
       );

@@ -38,15 +38,41 @@ export function queryBehind(
   const { select = [], order, where = [] } = query;
   if (!order?.length) throw new Error("Paging mode 'keyset' not supported with query without order by");
   const keys = order.map((token) => keyOf(token, select, columns));
-  const others = select.filter((token): token is ValueToken => {
-    const name = nameOfToken(token);
-    return name !== undefined && Boolean(columns[name]?.pk) && !keys.some((key) => key.name === name);
-  });
+  const others = keysBeside(
+    keys.map(({ name }) => name),
+    select,
+    columns,
+  );
   const added = others.map((token) => bare(token));
   keys.push(...others.map((token) => keyFrom(token, false, columns)));
   const page = { ...query, order: [...order, ...added] };
   return last ? { ...page, where: [...where, behind(keys, last, nullsLeast)] } : page;
 }
+
+/**
+ * The query for pages by place. They need the key at the end of the order as well: of rows that are equal so far a database
+ * gives each page those that it likes, and some show twice and others never.
+ */
+export function orderedByKey(query: SelectQuery, columns: Readonly<Record<string, KeyColumn>>): SelectQuery {
+  const { select = [], order = [], union } = query;
+  if (union) return query;
+  const names = order.map((token) => {
+    const found = token.select ? undefined : selected(token, select);
+    return found && nameOfToken(found);
+  });
+  return { ...query, order: [...order, ...keysBeside(names, select, columns).map(bare)] };
+}
+
+/** The primary key, as far as the query reads it and the order does not have it. */
+const keysBeside = (
+  ordered: readonly (string | undefined)[],
+  select: readonly QueryToken[],
+  columns: Readonly<Record<string, KeyColumn>>,
+): ValueToken[] =>
+  select.filter((token): token is ValueToken => {
+    const name = nameOfToken(token);
+    return name !== undefined && Boolean(columns[name]?.pk) && !ordered.includes(name);
+  });
 
 function bare(token: ValueToken): ValueToken {
   const { alias: _, order: _order, ...field } = cloneObject(token);

@@ -3,7 +3,7 @@ import { nextTurn } from '../../shared/next-turn.ts';
 import type { Database } from '../database/database.ts';
 import type { SqlResult } from '../database/model/dialect.ts';
 import type { DataMap, MapQuery } from './datamap.ts';
-import { queryBehind } from './keyset.ts';
+import { orderedByKey, queryBehind } from './keyset.ts';
 import type { LoadOptions } from './load.ts';
 import type { DataRow } from './row.ts';
 
@@ -177,7 +177,9 @@ function* readPage(
 ): Waiting<SqlResult> {
   const { dataPageSize, dataPagingMode } = map;
   if (dataPagingMode === PagingModes.offset) {
-    const { sql, parameters } = composed(store, query);
+    const isSelect = typeof query === 'object' && query.type === 's';
+    const ordered = isSelect ? orderedByKey(query, map.schema?.columns ?? {}) : query;
+    const { sql, parameters } = composed(store, ordered);
     const offset = page * dataPageSize;
     return yield* store.queryOffsetPaging({ limit: dataPageSize, offset, sql, parameters });
   }

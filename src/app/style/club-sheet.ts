@@ -185,6 +185,7 @@ ion-tabbar .has-icon .tab-badge {
 }
 .item .item-inner,
 ion-list .item .item-inner,
+ion-item-divider,
 ion-list > .item:first-child,
 ion-list > .item:last-child,
 ion-list > .item-wrapper:first-child .item,

@@ -21,7 +21,7 @@ export const header = <const B extends readonly unknown[]>(...buttons: B) =>
             name: 'Logo',
             src: resources['CVR-Text'],
             alt: 'CVR',
-            className: 'header-logo',
+            className: 'header-logo margin-auto',
             _on: { onClick: 'apriSplash' },
           },
         ],

@@ -150,7 +150,7 @@ export const venueTab = <const V extends Venue, const H extends readonly unknown
                         class: 'Image',
                         name: `ImageLogo${s}`,
                         src: venue.picture,
-                        style: { width: '100%', objectFit: 'cover' },
+                        style: { width: '100%', maxHeight: '300px', objectFit: 'cover' },
                       },
                       {
                         class: 'IonCardSection',

@@ -108,6 +108,7 @@ export const eventRow = <
                 iconPosition: 'left',
                 color: 'vibrant',
                 className: 'margin-0 text-transform-none color-green',
+                style: { padding: '0' },
                 _on: { onClick: 'partecipa' },
               },
             ],

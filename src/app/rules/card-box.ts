@@ -17,7 +17,7 @@ export interface CardBox {
 const welcome =
   'Benvenuti in Brezzalta!<br><br>Scopri la nostra app e se vuoi partecipare alle attività clicca qui!';
 const thanks =
-  'Grazie per l&#39;iscrizione!<br><br>La tessera sarà attiva con il pagamento della prima attività.';
+  "Grazie per l'iscrizione!<br><br>La tessera sarà attiva con il pagamento della prima attività.";
 
 /** Nothing for an application in a state that the card does not know. */
 export function cardBox(

@@ -118,7 +118,7 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     this.push('Mtb');
   }
   apriCertificato(): void {
-    this.push('CertificatoMedico', { utente: this.dmUtente.document! });
+    this.push('CertificatoMedico', { utente: this.member });
   }
   cambiaPassword(): void {
     this.push('CambiaPwd');

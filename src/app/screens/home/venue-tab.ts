@@ -46,7 +46,8 @@ export function showPart(home: Home, venue: Venue, button: RemElem): number {
 
 /** Calls or writes to the venue, or shows the way there. */
 export function* contact(home: Home, { phone, email, website }: Venue, { name }: RemElem): Waiting<void> {
-  if (name === 'lnkTel') yield* home.app.open(`tel:${phone.replaceAll(' ', '')}`);
+  const number = phone.replaceAll(' ', '');
+  if (name === 'lnkTel') yield* home.app.open(`tel:${number.startsWith('+') ? '' : '+39'}${number}`);
   else if (name === 'lnkEmail') yield* home.app.open(`mailto:${email}`);
   else yield* home.app.open(website, '_blank');
 }

@@ -1,0 +1,24 @@
+/** The ride of an event and the meal after it: what a member wants of them, or has already. */
+export interface Places {
+  ride: boolean;
+  meal: boolean;
+}
+
+/** "join" brings the member's places in line with the wish, as long as the ride is part of it. */
+export type JoinStep = 'join' | 'bookMeal' | 'leaveRide';
+export type JoinPlan = { refusal: string } | { steps: JoinStep[] };
+
+/**
+ * What has to happen so that a member gets what was chosen. Nobody gives up the ride before the place at the meal is sure.
+ *
+ * @param mealRefusal why the meal can't be booked any more, if so
+ */
+export function planJoin(wish: Places, held: Places, mealRefusal: string): JoinPlan {
+  if (!wish.ride && !wish.meal) return { refusal: "Non partecipi ne all'evento ne al terzo tempo" };
+  if (wish.meal && !held.meal && mealRefusal) return { refusal: mealRefusal };
+  if (wish.ride) return { steps: ['join'] };
+  const steps: JoinStep[] = [];
+  if (!held.meal) steps.push('bookMeal');
+  if (held.ride) steps.push('leaveRide');
+  return { steps };
+}

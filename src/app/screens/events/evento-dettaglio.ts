@@ -1,0 +1,194 @@
+import { all, type Waiting } from '../../../shared/coroutine.ts';
+import { encodeMarkup } from '../../../shared/markup.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import { log } from '../../../server/core/process/log.ts';
+import type { HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { Collection } from '../../../server/documents/collection.ts';
+import type { Evento } from '../../documents/evento.ts';
+import type { Partecipante } from '../../documents/partecipante.ts';
+import { CVDB } from '../../documents/registry.ts';
+import type { Utente } from '../../documents/utente.ts';
+import { contactOf, meetingLines, patterns, startLine } from '../../rules/event-text.ts';
+import { joinOf, sectionsOf, staffButtons } from '../../rules/event-view.ts';
+import { webAddress } from '../../rules/web-address.ts';
+import { vltTipoNotifica } from '../../values/club-lists.ts';
+import { loadDeposits, totalOf } from '../deposits/event-deposits.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { deleteOrTell, question, warning } from '../shared/dialogs.ts';
+import { joinOrLeave, showJoin, takesPart } from '../shared/join.ts';
+import { withLoading } from '../shared/loading.ts';
+import { newest } from '../shared/newest.ts';
+import { isStaff } from '../shared/swipe-delete.ts';
+import { colourIcons, formatOf, openPicture, showGrades, showHead, showParts } from './event-card.ts';
+import { tree } from './evento-dettaglio.tree.ts';
+
+/** One event as a card. Members join or leave it here, staff lead it to its end. */
+export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  override *onLoad({ doEv: event, storia }: Partial<Routes['EventoDettaglio']>): Waiting<void> {
+    if (!event) return;
+    const isNewest = newest(this, 'event');
+    const { Partecipanti, ParTerzoTempo } = event;
+    yield* all([...(event.Prenotabile ? [Partecipanti.reload()] : []), ParTerzoTempo.reload()]);
+    if (!isNewest()) return;
+
+    const isPast = storia === true;
+    showParts(this, sectionsOf(event, Partecipanti.length, ParTerzoTempo.length));
+    showParts(this, staffButtons(isStaff(this), isPast));
+    this.dmEvento.document = event;
+    this.TitoloPartecipanti.innerText = `Partecipanti (${Partecipanti.length})`;
+    this.dmPartecipanti.collection = Partecipanti;
+    this.TitoloTerzoTempo.innerText = `Terzo tempo (${event.NumeroTT ?? 0})`;
+    this.dmTerzoTempo.collection = ParTerzoTempo;
+
+    const left = (event.PostiDisponibili ?? 0) - Partecipanti.length;
+    log('DEBUG', `${left} places left`, 'EventoDettaglio');
+    showJoin(this.btnPartecipa, joinOf(left, takesPart(this.member, event), isPast));
+    this.IonCard.visible = true;
+  }
+  /** The event may have been edited. */
+  override onBack(): void {
+    this.setDifficolta();
+    this.dmEvento.updateElements();
+  }
+
+  private get event(): Evento {
+    return this.dmEvento.document!.document;
+  }
+
+  // ---- What the card says. What has been hidden here stays so until the screen opens anew. ----
+
+  componiEvento(): void {
+    const { event } = this;
+    const format = formatOf(this.app);
+    showHead(this, event);
+    this.DataScadenzaPr.innerText = format(event.DataScadenzaPr, patterns.deadline);
+    this.Ritrovo.innerHTML = meetingLines(event, format);
+    const start = startLine(event, format);
+    if (start) this.Partenza.innerText = start;
+    else this.cntPartenza.visible = false;
+    this.setDifficolta();
+    colourIcons(this, event);
+    this.btnLinkWhip.visible = Boolean(webAddress(event.linkStrava));
+    this.btnLinkFacebook.visible = Boolean(webAddress(event.linkFacebook));
+    this.btnLinkFocus.visible = Boolean(webAddress(event.linkAlt1));
+    this.btnLinkSantaCruz.visible = Boolean(webAddress(event.linkAlt2));
+    this.OraTT.innerText = format(event.OraTT, patterns.time);
+    this.DataScadenzaTT.innerText = format(event.DataScadenzaTT, patterns.deadline);
+    this.showContact(event);
+    this.cntLuogoTT.visible = Boolean(event.LuogoTT);
+    // A place that is not on the map is only a text.
+    this.cntRitrovo.Maps.visible = event.LatitudineRitrovo !== null;
+    this.cntPartenza.Maps.visible = event.LatitudinePartenza !== null;
+    this.cntLuogoTT.Maps.visible = event.LatitudineTT !== null;
+  }
+  private showContact(event: Evento): void {
+    const contact = contactOf(event);
+    if (!contact) this.cntInfo.visible = false;
+    this.lnkTel.innerText = contact?.phone ?? '';
+    this.lnkEmail.innerText = contact?.email ?? '';
+  }
+  setDifficolta(): void {
+    if (this.dmEvento.document) showGrades(this, this.event);
+  }
+
+  // ---- Ways to elsewhere ----
+
+  *apriFoto(): Waiting<void> {
+    yield* openPicture(this, this.event);
+  }
+  *telefona(): Waiting<void> {
+    yield* this.app.open(`tel:${this.lnkTel.innerText}`);
+  }
+  *scrivi(): Waiting<void> {
+    yield* this.app.open(`mailto:${this.lnkEmail.innerText}`);
+  }
+  *vaiRitrovo(): Waiting<void> {
+    yield* this.app.openMaps(this.event.LatitudineRitrovo, this.event.LongitudineRitrovo);
+  }
+  *vaiPartenza(): Waiting<void> {
+    yield* this.app.openMaps(this.event.LatitudinePartenza, this.event.LongitudinePartenza);
+  }
+  *vaiTerzoTempo(): Waiting<void> {
+    yield* this.app.openMaps(this.event.LatitudineTT, this.event.LongitudineTT);
+  }
+  *apriWhip(): Waiting<void> {
+    yield* this.openLink(this.event.linkStrava);
+  }
+  *apriFotoEvento(): Waiting<void> {
+    yield* this.openLink(this.event.linkFacebook, '_system');
+  }
+  *apriFocus(): Waiting<void> {
+    yield* this.openLink(this.event.linkAlt1, '_system');
+  }
+  *apriSantaCruz(): Waiting<void> {
+    yield* this.openLink(this.event.linkAlt2, '_system');
+  }
+  private *openLink(link: string | null, target?: string): Waiting<void> {
+    const address = webAddress(link);
+    if (address) yield* this.app.open(address, target);
+  }
+
+  // ---- Who takes part ----
+
+  *partecipa(): Waiting<void> {
+    const { btnPartecipa } = this;
+    yield* joinOrLeave(this, this.event, (hasLeft) => {
+      if (hasLeft) showJoin(btnPartecipa, 'free');
+      return [];
+    });
+  }
+  *apriPartecipanti(): Waiting<void> {
+    yield* withLoading(this.app, this.openMembers(this.dmPartecipanti), 'Keep calm...');
+  }
+  *apriTerzoTempo(): Waiting<void> {
+    yield* withLoading(this.app, this.openMembers(this.dmTerzoTempo), 'Keep calm...');
+  }
+  private *openMembers(rows: Collection<Partecipante>): Waiting<void> {
+    this.pushBehindNotice('Bikers', { coll: yield* this.membersOf(rows) });
+  }
+  private *membersOf(rows: Collection<Partecipante>): Waiting<Collection<Utente>> {
+    const codes = rows.getLoopCollection().map(({ IDUtente }) => IDUtente);
+    return yield* CVDB.Utente.loadCollection(this.app, { Codice: codes });
+  }
+
+  // ---- Staff ----
+
+  modifica(): void {
+    this.push('EventoGestione', { doEv: this.event });
+  }
+  concludi(): void {
+    this.push('Partecipanti', { doEv: this.event, tipo: 'concludi', remove: 1 });
+  }
+  annulla(): void {
+    this.push('Partecipanti', { doEv: this.event, tipo: 'annulla', remove: 1 });
+  }
+  *elimina(): Waiting<void> {
+    const { app, event } = this;
+    if (!(yield* question(app, 'Sei sicuro di voler eliminare questa attività?'))) return;
+    if (yield* deleteOrTell(app, event)) this.pop();
+  }
+  *eliminaConMemo(): Waiting<void> {
+    const { app, event, member } = this;
+    const { Titolo } = event;
+    if (!(yield* question(app, `Eliminare l'evento ${encodeMarkup(Titolo)} ?`))) return;
+    event.deleted = true;
+    if (yield* event.save()) {
+      yield* CVDB.Utils.createMemo(app, member.Codice, vltTipoNotifica.EventoCancellato, Titolo);
+      this.pop();
+    } else {
+      event.deleted = false;
+      yield* warning(app, "Non è stato possibile eliminare l'evento");
+    }
+  }
+  *apriAcconti(): Waiting<void> {
+    yield* withLoading(this.app, this.openDeposits(), 'Keep calm...');
+  }
+  private *openDeposits(): Waiting<void> {
+    const { app, event } = this;
+    const [deposits, members] = yield* all([loadDeposits(app, event), this.membersOf(this.dmPartecipanti)]);
+    for (const member of members.getLoopCollection()) member.setQuotaEvento(deposits);
+    this.pushBehindNotice('AccontiBikers', { evento: event, totale: totalOf(deposits), coll: members });
+  }
+}
+publish('EventoDettaglio', EventoDettaglio);

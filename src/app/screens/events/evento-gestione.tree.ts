@@ -1,0 +1,362 @@
+import type { Definition } from '../../../server/core/ui/definition.ts';
+import { Evento } from '../../documents/evento.ts';
+import { TipoAttivita } from '../../documents/tipo-attivita.ts';
+import { vltContattiInfo, vltLocation } from '../../values/club-lists.ts';
+import { column } from './event-card.ts';
+
+const headerButton = <const N extends string, const H extends string>(name: N, icon: string, handler: H) =>
+  ({
+    class: 'IonButton',
+    name,
+    icon,
+    iconPosition: 'only',
+    color: 'light',
+    debouncingTimeout: 2000,
+    _on: { onClick: handler },
+  }) as const;
+
+/** The class of a row whose label stands above its field, as those of inputs do. */
+const stacked = 'item-label-stacked';
+const label = <const N extends string>(name: N, innerText: string) =>
+  ({
+    class: 'IonLabel',
+    name,
+    className: 'custom-stacked-label',
+    style: { marginLeft: '0' },
+    innerText,
+  }) as const;
+
+const field = <const N extends string, const M extends object>(name: N, text: string, more: M) =>
+  ({
+    class: 'IonItem',
+    children: [{ class: 'IonInput', name, label: text, labelPosition: 'stacked', ...more }],
+  }) as const;
+
+const select = <const L extends string, const N extends string, const M extends object>(
+  labelName: L,
+  text: string,
+  name: N,
+  more: M,
+) =>
+  ({
+    class: 'IonItem',
+    className: stacked,
+    children: [
+      label(labelName, text),
+      { class: 'IonSelect', name, cancelText: 'Annulla', okText: 'Ok', maxWidth: '92%', ...more },
+    ],
+  }) as const;
+
+const clock = { displayFormat: 'HH:mm' } as const;
+
+const time = <const I extends string, const L extends string, const N extends string, const M extends object>(
+  item: I,
+  labelName: L,
+  text: string,
+  name: N,
+  more: M,
+) =>
+  ({
+    class: 'IonItem',
+    name: item,
+    className: stacked,
+    children: [
+      label(labelName, text),
+      {
+        class: 'IonDateTime',
+        name,
+        cancelText: 'Annulla',
+        doneText: 'Ok',
+        ...more,
+      },
+    ],
+  }) as const;
+
+const section = <const N extends string, const C extends readonly unknown[]>(
+  name: N,
+  title: string,
+  ...children: C
+) => ({ class: 'IonList', name, children: [divider(title), ...children] }) as const;
+
+const divider = (title: string) =>
+  ({
+    class: 'IonItem',
+    type: 'divider',
+    color: 'dark',
+    className: 'border-none',
+    children: [{ class: 'IonText', textColor: 'primary', innerText: title }],
+  }) as const;
+
+/** An address that is chosen on the map. */
+const address = <const N extends string, const F extends string, const H extends string>(
+  name: N,
+  input: F,
+  text: string,
+  handler: H,
+) =>
+  ({
+    class: 'IonItem',
+    name,
+    className: 'item-indirizzo-ghost',
+    _on: { onClick: handler },
+    children: [
+      {
+        class: 'IonInput',
+        name: input,
+        label: text,
+        labelPosition: 'stacked',
+        disabled: true,
+        className: 'input-readonly',
+      },
+      { class: 'IonIcon', name: 'IonIcon', icon: 'pin', itemSide: 'right' },
+    ],
+  }) as const;
+
+const grade = <
+  const I extends string,
+  const B extends string,
+  const R extends string,
+  const H extends string,
+>(
+  item: I,
+  text: string,
+  badge: B,
+  range: R,
+  handler: H,
+) =>
+  [
+    {
+      class: 'IonItem',
+      name: item,
+      className: 'border-none',
+      children: [
+        { class: 'IonLabel', name: 'IonLabel', innerText: text },
+        { class: 'IonBadge', name: badge, innerText: 'Bassa', className: 'color-dark bg-green' },
+      ],
+    },
+    {
+      class: 'IonItem',
+      children: [
+        {
+          class: 'IonRange',
+          name: range,
+          min: 1,
+          max: 5,
+          step: 1,
+          leftIcon: 'beer',
+          rightIcon: 'medkit',
+          color: 'primary',
+          _on: { onInput: handler },
+        },
+      ],
+    },
+  ] as const;
+
+const toggle = <const I extends string, const T extends string, const M extends object>(
+  item: I,
+  text: string,
+  name: T,
+  more: M,
+) =>
+  ({
+    class: 'IonItem',
+    name: item,
+    children: [
+      { class: 'IonLabel', name: 'IonLabel', innerText: text },
+      { class: 'IonToggle', name, color: 'primary', ...more },
+    ],
+  }) as const;
+
+/** An event of a whole century would be a slip of the finger. */
+const years = { min: '2015-01-01', max: '2050-01-01' } as const;
+
+const form = [
+  {
+    class: 'Container',
+    name: 'cntDuplica',
+    className: 'text-right',
+    children: [
+      { class: 'IonButton', name: 'btnDuplica', label: 'Duplica', clear: true, _on: { onClick: 'duplica' } },
+    ],
+  },
+  {
+    class: 'IonList',
+    name: 'IonList',
+    children: [
+      select('lblTipoAttivita', 'Tipo Attività', 'sltTipoAttivita', { title: 'Tipo attività' }),
+      select('lblLocation', 'Location', 'fldLocation', { title: 'Location', list: vltLocation.getValues() }),
+      time('DaData', 'LabelDaData', 'Da data', 'fldDaData', { displayFormat: 'DD/MM/YYYY', ...years }),
+      field('fldTitolo', 'Titolo', {}),
+      field('fldDescrizione', 'Descrizione', { type: 'textarea', rows: 10 }),
+      field('fldPosti', 'Posti disponibili', { type: 'number', min: 0, max: 50 }),
+      select('LabelInfo', 'Per info e prenotazione', 'fldInformazioni', {
+        title: 'Info e prenotazioni',
+        list: vltContattiInfo.getValues(),
+      }),
+    ],
+  },
+  section(
+    'IonListRitrovo',
+    'RITROVO',
+    time('OraRitrovo', 'LabelOraRitrovo', 'Ora', 'fldOraRitrovo', clock),
+    address('LuogoRitrovo', 'fldLuogoRitrovo', 'Luogo', 'scegliRitrovo'),
+  ),
+  section(
+    'IonListPartenza',
+    'PARTENZA',
+    time('OraPartenza', 'LabelOraPartenza', 'Ora', 'fldOraPartenza', clock),
+    address('LuogoPartenza', 'fldLuogoPartenza', 'Luogo', 'scegliPartenza'),
+  ),
+  section(
+    'IonListInfo',
+    'INFO',
+    field('fldDurata', 'Durata', {}),
+    field('fldKm', 'Km', { type: 'number', min: 0 }),
+    field('fldDislivelloPositivo', 'Dislivello positivo', { type: 'number', min: 0 }),
+    field('fldDislivelloNegativo', 'Dislivello negativo', { type: 'number', min: 0 }),
+    field('fldLinkWhipLive', 'Link Whip Live', { placeholder: 'https://' }),
+    field('fldlinkFacebook', 'Link foto', {}),
+    field('fldLinkFocus', 'Link Focus', {}),
+    field('fldLinkSantaCruz', 'Link SantaCruz', {}),
+  ),
+  section(
+    'IonListDifficolta',
+    "DIFFICOLTA'",
+    ...grade('DifficoltaTecnica', 'Difficoltà tecnica', 'BadgeDT', 'fldDifficoltaTecnica', 'cambiaTecnica'),
+    ...grade('DifficoltaFisica', 'Difficoltà fisica', 'BadgeDF', 'fldDifficoltaFisica', 'cambiaFisica'),
+  ),
+  section(
+    'IonListTerzoTempo',
+    'TERZO TEMPO',
+    toggle('TerzoTempo', "E' previsto il terzo tempo", 'IonToggle', {
+      _on: { onChange: 'cambiaTerzoTempo' },
+    }),
+    {
+      class: 'Container',
+      name: 'cntTerzoTempo',
+      children: [
+        time('DataTT', 'LabelDataTT', 'Data Scadenza Terzo Tempo', 'fldDataScadenza', {
+          displayFormat: 'DD/MM/YYYY HH:mm',
+          ...years,
+        }),
+        time('OraTT', 'LabelOraTT', 'Ora', 'fldOraTT', clock),
+        field('fldNomeLuogoTT', 'Luogo', {}),
+        address('LuogoTT', 'fldLuogoTT', 'Indirizzo', 'scegliTerzoTempo'),
+      ],
+    },
+  ),
+  section('IonListNotifica', 'NOTIFICA', toggle('Notifica', 'Invia Notifica', 'IonToggleNotif', {})),
+  section(
+    'IonListAperto',
+    'APERTO',
+    toggle('Aperto', 'Aperto', 'IonToggleAperto', {}),
+    divider('PRENOTABILE'),
+    toggle('Prenotabile', 'Prenotabile', 'IonTogglePrenotabile', {}),
+  ),
+  {
+    class: 'IonList',
+    name: 'IonListFoto',
+    noLines: true,
+    children: [
+      divider('FOTO'),
+      {
+        class: 'IonCard',
+        name: 'IonCard',
+        className: 'bg-transparent',
+        children: [
+          {
+            class: 'Image',
+            name: 'Image',
+            style: { width: '100%', height: '150px', objectFit: 'cover' },
+            _on: { onClick: 'scegliFoto' },
+          },
+        ],
+      },
+    ],
+  },
+] as const;
+
+export const tree = [
+  {
+    class: 'IonPage',
+    name: 'IonPage',
+    children: [
+      {
+        class: 'IonHeader',
+        name: 'IonHeader',
+        children: [
+          {
+            class: 'IonNavBar',
+            name: 'IonNavlbar',
+            color: 'primary',
+            backButton: true,
+            backButtonText: '<',
+            _on: { onBackButton: 'annullaModifiche' },
+            children: [
+              {
+                class: 'IonTitle',
+                name: 'IonTitle',
+                innerText: 'Nuova attività',
+                className: 'color-secondary',
+              },
+              {
+                class: 'IonButtons',
+                name: 'IonButtons',
+                children: [
+                  headerButton('btnGiri', 'bicycle', 'scegliGiro'),
+                  headerButton('btnSalva', 'checkmark-circle', 'salva'),
+                ],
+              },
+            ],
+          },
+        ],
+      },
+      { class: 'IonContent', name: 'IonContent', children: [column(...form)] },
+    ],
+  },
+  {
+    class: 'Collection',
+    name: 'dmEvento',
+    of: () => Evento,
+    fills: {
+      'sltTipoAttivita.value': 'TipoAttivita',
+      'fldLocation.value': 'Location',
+      'fldDaData.value': 'DaData',
+      'fldTitolo.value': 'Titolo',
+      'fldDescrizione.value': 'Descrizione',
+      'fldPosti.value': 'PostiDisponibili',
+      'fldInformazioni.value': 'TipoContattoInfo',
+      'fldOraRitrovo.value': 'OraRitrovo',
+      'fldLuogoRitrovo.value': 'LuogoRitrovo',
+      'fldOraPartenza.value': 'OraPartenza',
+      'fldLuogoPartenza.value': 'LuogoPartenza',
+      'fldDurata.value': 'Durata',
+      'fldKm.value': 'Km',
+      'fldDislivelloPositivo.value': 'DislivelloPositivo',
+      'fldDislivelloNegativo.value': 'DislivelloNegativo',
+      'fldLinkWhipLive.value': 'linkStrava',
+      'fldlinkFacebook.value': 'linkFacebook',
+      'fldLinkFocus.value': 'linkAlt1',
+      'fldLinkSantaCruz.value': 'linkAlt2',
+      'fldDifficoltaTecnica.value': 'DifficoltaTecnica',
+      'fldDifficoltaFisica.value': 'DifficoltaFisica',
+      'IonToggle.checked': 'TerzoTempo',
+      'fldDataScadenza.value': 'DataScadenzaTT',
+      'fldOraTT.value': 'OraTT',
+      'fldNomeLuogoTT.value': 'NomeLuogoTT',
+      'fldLuogoTT.value': 'LuogoTT',
+      'IonToggleNotif.checked': 'InviaNotifica',
+      'IonToggleAperto.checked': 'Aperto',
+      'IonTogglePrenotabile.checked': 'Prenotabile',
+    },
+    _on: { onRowComposition: 'componiEvento' },
+  },
+  {
+    class: 'Collection',
+    name: 'dmTipoAttivita',
+    of: () => TipoAttivita,
+    orderBy: 'Ordine',
+    autoLoad: true,
+    feeds: { sltTipoAttivita: ['Codice', 'Titolo'] },
+  },
+] as const satisfies readonly Definition[];

@@ -1,0 +1,134 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import type { ValueOf } from '../../../shared/value-list.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { Evento } from '../../documents/evento.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { difficultyOf } from '../../rules/difficulty.ts';
+import { missingFields } from '../../rules/event-check.ts';
+import { vlTipoGmap, vltStatoEventi, vltTipoEvento } from '../../values/club-lists.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { allFilled, question, saveFailed } from '../shared/dialogs.ts';
+import { tree } from './evento-gestione.tree.ts';
+
+/** The form on which staff announce an event, change it, or make a new one of it. */
+export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  /** The form shows a copy of the event with which it was opened. */
+  declare bDuplica: boolean;
+
+  override onLoad(options?: Routes['EventoGestione']): void {
+    this.bDuplica = false;
+    const event = options?.doEv ?? this.newEvent();
+    this.showCampiEvento(event.Tipo);
+    this.showGrades(event);
+    this.btnDuplica.visible = !event.inserted;
+    this.cntTerzoTempo.visible = event.TerzoTempo === true;
+    this.dmEvento.document = event;
+  }
+  private newEvent(): Evento {
+    const { app, member } = this;
+    const event = new CVDB.Evento(app);
+    event.inserted = true;
+    return Object.assign(event, { IDUtente: member.Codice, NomeCompleto: member.getNomeCompleto() });
+  }
+  /** The grades may come from a ride that was chosen. */
+  override onBack(): void {
+    this.showGrades(this.event);
+  }
+
+  private get event(): Evento {
+    return this.dmEvento.document!.document;
+  }
+
+  // ---- The form ----
+
+  /** A meeting has no route. */
+  showCampiEvento(Tipo: string): void {
+    const isRide = Tipo !== vltTipoEvento.Incontro;
+    for (const list of [this.IonListPartenza, this.IonListInfo, this.IonListDifficolta])
+      list.visible = isRide;
+  }
+  componiEvento(): void {
+    const { FileFoto } = this.event;
+    if (FileFoto) this.Image.src = CVDB.Utils.getFoto(this.app, FileFoto);
+  }
+  cambiaTerzoTempo(): void {
+    this.cntTerzoTempo.visible = this.IonToggle.checked;
+  }
+
+  private showGrades({ DifficoltaTecnica, DifficoltaFisica }: Evento): void {
+    this.setDifficoltaTecnica(DifficoltaTecnica);
+    this.setDifficoltaFisica(DifficoltaFisica);
+  }
+  setDifficoltaTecnica(grade: unknown): void {
+    const { text, background } = difficultyOf(grade);
+    if (text) Object.assign(this.BadgeDT, { innerText: text, className: `${background} color-dark` });
+  }
+  setDifficoltaFisica(grade: unknown): void {
+    const { text, background } = difficultyOf(grade);
+    const innerText = text.replace('-B', '-b'); // this one badge writes it so
+    if (text) Object.assign(this.BadgeDF, { innerText, className: `${background} color-dark` });
+  }
+  cambiaTecnica(): void {
+    this.setDifficoltaTecnica(this.fldDifficoltaTecnica.value);
+  }
+  cambiaFisica(): void {
+    this.setDifficoltaFisica(this.fldDifficoltaFisica.value);
+  }
+
+  // ---- What other screens choose: they write into the event itself ----
+
+  scegliGiro(): void {
+    this.push('SelezionaGiro', { doEv: this.event });
+  }
+  scegliRitrovo(): void {
+    this.choosePlace(vlTipoGmap.Ritrovo);
+  }
+  scegliPartenza(): void {
+    this.choosePlace(vlTipoGmap.Partenza);
+  }
+  scegliTerzoTempo(): void {
+    this.choosePlace(vlTipoGmap.TerzoTempo);
+  }
+  private choosePlace(tipo: ValueOf<typeof vlTipoGmap>): void {
+    this.push('GoogleMap', { classe: this.event, tipo });
+  }
+  *scegliFoto(): Waiting<void> {
+    const { app, event } = this;
+    yield* app.openMenuFotoEvento(event);
+    if (app.FotoDefault) event.FileFoto = app.FotoDefault;
+    app.FotoDefault = '';
+  }
+
+  // ---- The end of the work ----
+
+  *verificaCampi(): Waiting<boolean> {
+    return yield* allFilled(this.app, missingFields(this.event));
+  }
+  *salva(): Waiting<void> {
+    if (!(yield* this.verificaCampi())) return;
+    if (!(yield* this.event.save())) yield* saveFailed(this.app);
+    else if (this.bDuplica) this.pop('Home');
+    else this.pop();
+  }
+  /** The new event begins without a day and without participants. What was typed before goes with it. */
+  *duplica(): Waiting<void> {
+    if (!(yield* question(this.app, 'Vuoi duplicare questo evento?', 'Si'))) return;
+    const source = this.event;
+    const copy = source.duplicate(0);
+    source.restoreOriginal();
+    Object.assign(copy, { DaData: null, AData: null, Stato: vltStatoEventi.InCorso });
+    for (const deadline of ['DataScadenzaPr', 'DataScadenzaTT'] as const) {
+      if (copy[deadline] && copy[deadline].getTime() < Date.now()) copy[deadline] = null;
+    }
+    this.btnDuplica.visible = false;
+    this.bDuplica = true;
+    this.dmEvento.document = copy;
+  }
+  annullaModifiche(): void {
+    this.event.restoreOriginal();
+    this.pop();
+  }
+}
+publish('EventoGestione', EventoGestione);

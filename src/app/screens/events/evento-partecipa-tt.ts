@@ -1,0 +1,141 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
+import { Evento } from '../../documents/evento.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { patterns } from '../../rules/event-text.ts';
+import { vltTipoPartecipante } from '../../values/club-lists.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { saveFailed, warning } from '../shared/dialogs.ts';
+import {
+  column,
+  formatOf,
+  heading,
+  openPicture,
+  pictureStrip,
+  place,
+  showHead,
+  titleAndDays,
+} from './event-card.ts';
+
+const text = <const N extends string>(name: N) => ({ class: 'IonText', name }) as const;
+
+const tree = [
+  {
+    class: 'IonPage',
+    name: 'IonPage',
+    children: [
+      {
+        class: 'IonHeader',
+        name: 'IonHeader',
+        children: [
+          {
+            class: 'IonNavBar',
+            name: 'IonNavBar',
+            color: 'primary',
+            backButton: true,
+            backButtonText: '<',
+            children: [{ class: 'IonTitle', name: 'IonTitle', innerText: 'Terzo Tempo' }],
+          },
+        ],
+      },
+      {
+        class: 'IonContent',
+        name: 'IonContent',
+        children: [
+          column(
+            {
+              class: 'IonCard',
+              name: 'IonCard',
+              children: [
+                pictureStrip,
+                {
+                  class: 'IonCardSection',
+                  name: 'Content',
+                  type: 'content',
+                  children: [
+                    ...titleAndDays,
+                    heading('TitoloLuogo', 'Dove'),
+                    text('fldLuogo'),
+                    place('cntLuogoTT', 'LuogoTT', 'vaiTerzoTempo', heading('TitoloRitrovo1', 'Indirizzo')),
+                    heading('TitoloOre', 'Ore'),
+                    text('fldOraTT'),
+                    heading('TitoloScadenza', 'Termine Prenotazione'),
+                    text('fldDataScadenza'),
+                  ],
+                },
+              ],
+            },
+            {
+              class: 'Container',
+              name: 'cntPartecipa',
+              className: 'padding',
+              children: [
+                {
+                  class: 'IonButton',
+                  name: 'btnPartecipa',
+                  label: 'Partecipa',
+                  color: 'secondary',
+                  block: true,
+                  round: true,
+                  debouncingTimeout: 2000,
+                  _on: { onClick: 'partecipa' },
+                },
+              ],
+            },
+          ),
+        ],
+      },
+    ],
+  },
+  {
+    class: 'Collection',
+    name: 'dmEvento',
+    of: () => Evento,
+    fills: { Title: 'Titolo', fldLuogo: 'NomeLuogoTT', LuogoTT: 'LuogoTT' },
+    _on: { onRowComposition: 'componiEvento' },
+  },
+] as const satisfies readonly Definition[];
+
+/** On which a member books the meal after an event, and nothing else. */
+export class EventoPartecipaTT extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  override onLoad({ doEv }: Partial<Routes['EventoPartecipaTT']>): void {
+    if (doEv) this.dmEvento.document = doEv;
+  }
+  override onBack(): void {
+    this.dmEvento.updateElements();
+  }
+  private get event(): Evento {
+    return this.dmEvento.document!.document;
+  }
+
+  componiEvento(): void {
+    const { event } = this;
+    const format = formatOf(this.app);
+    showHead(this, event);
+    this.fldOraTT.innerText = format(event.OraTT, patterns.time);
+    this.fldDataScadenza.innerText = format(event.DataScadenzaTT, patterns.deadline);
+  }
+  *apriFoto(): Waiting<void> {
+    yield* openPicture(this, this.event);
+  }
+  *vaiTerzoTempo(): Waiting<void> {
+    yield* this.app.openMaps(this.event.LatitudineTT, this.event.LongitudineTT);
+  }
+  *partecipa(): Waiting<void> {
+    const { app, event, member } = this;
+    const refusal = event.checkPrenTT() || (yield* this.findBooking());
+    if (refusal) yield* warning(app, refusal);
+    else if (yield* member.partecipaEventoTT(event)) this.pop('Home');
+    else yield* saveFailed(app);
+  }
+  /** Says so when the member has a place already. */
+  private *findBooking(): Waiting<string> {
+    const { app, event, member } = this;
+    const example = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: vltTipoPartecipante.TerzoTempo };
+    const { length } = yield* CVDB.Partecipante.loadCollection(app, example);
+    return length ? 'Partecipi già al terzo tempo' : '';
+  }
+}
+publish('EventoPartecipaTT', EventoPartecipaTT);

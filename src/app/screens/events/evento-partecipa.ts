@@ -1,0 +1,118 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { Evento } from '../../documents/evento.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { mealText } from '../../rules/event-text.ts';
+import { planJoin, type JoinStep } from '../../rules/join-plan.ts';
+import { vltTipoEvento, vltTipoPartecipante } from '../../values/club-lists.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { saveFailed, warning } from '../shared/dialogs.ts';
+import { colourIcons, formatOf, openPicture, showGrades, showHead } from './event-card.ts';
+import { tree } from './evento-partecipa.tree.ts';
+
+/** On which a member joins the ride of an event, the meal after it, or both. */
+export class EventoPartecipa extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  /** The member has a place in the ride, or at the meal. */
+  declare partEvento: boolean;
+  declare partTT: boolean;
+
+  override *onLoad(options: Partial<Routes['EventoPartecipa']>): Waiting<void> {
+    this.partEvento = this.partTT = false;
+    const { doEv: event, partecipa, terzotempo } = options;
+    if (event) yield* this.showEvent(event);
+    this.IonToggleEvento.checked = partecipa === true || this.partEvento;
+    const wantsMeal = terzotempo === true && !this.IonToggleTT.disabled;
+    this.IonToggleTT.checked = this.InfoTerzoTempo.visible = wantsMeal || this.partTT;
+  }
+  private *showEvent(event: Evento): Waiting<void> {
+    const hasMeal = event.TerzoTempo === true;
+    this.cntMTB.visible = event.Tipo !== vltTipoEvento.Incontro;
+    this.PartecipaEvento.visible = this.TerzoTempo.visible = hasMeal;
+    this.IonToggleTT.disabled = hasMeal && event.checkPrenTT() !== '';
+    this.dmEvento.document = event;
+    this.setInfoTerzoTempo();
+    const example = { IDEvento: event.Codice, IDUtente: this.member.Codice };
+    const own = yield* CVDB.Partecipante.loadCollection(this.app, example);
+    const types = own.getLoopCollection().map(({ Tipo }) => Tipo);
+    this.partEvento = types.includes(vltTipoPartecipante.Evento);
+    this.partTT = types.includes(vltTipoPartecipante.TerzoTempo);
+  }
+  override onBack(): void {
+    this.setDifficolta();
+    this.dmEvento.updateElements();
+  }
+
+  private get event(): Evento {
+    return this.dmEvento.document!.document;
+  }
+
+  // ---- What it shows ----
+
+  componiEvento(): void {
+    showHead(this, this.event);
+    this.setDifficolta();
+    colourIcons(this, this.event);
+  }
+  setDifficolta(): void {
+    if (this.dmEvento.document) showGrades(this, this.event);
+  }
+  setInfoTerzoTempo(): void {
+    this.fldTerzoTempo.innerHTML = mealText(this.event, formatOf(this.app));
+  }
+  *apriFoto(): Waiting<void> {
+    yield* openPicture(this, this.event);
+  }
+
+  // ---- What the member chooses ----
+
+  *mostraTerzoTempo(): Waiting<void> {
+    this.InfoTerzoTempo.visible = this.IonToggleTT.checked;
+    if (this.IonToggleTT.disabled) yield* warning(this.app, this.event.checkPrenTT());
+  }
+  *partecipa(): Waiting<void> {
+    const { app, event } = this;
+    const wish = { ride: this.IonToggleEvento.checked, meal: this.IonToggleTT.checked };
+    const plan = planJoin(wish, { ride: this.partEvento, meal: this.partTT }, event.checkPrenTT());
+    const outcome = 'refusal' in plan ? plan.refusal : yield* this.take(plan.steps, wish.meal);
+    if (outcome === 'OK') this.pop('Home');
+    else if (outcome === 'ERR') yield* saveFailed(app);
+    else yield* warning(app, outcome);
+  }
+  /** "OK", "ERR", or why it can't be. */
+  private *take(steps: readonly JoinStep[], meal: boolean): Waiting<string> {
+    const { event, member, partEvento, partTT } = this;
+    const people = this.readPeople();
+    const company = String(this.fldConChi.value ?? '');
+    for (const step of steps) {
+      if (step === 'join') {
+        return yield* member.partecipaEvento(event, meal, people, company, partEvento, partTT);
+      }
+      const isDone =
+        step === 'bookMeal'
+          ? yield* member.partecipaEventoTT(event, people, company)
+          : yield* this.leaveRide();
+      if (!isDone) return 'ERR';
+    }
+    return 'OK';
+  }
+  /** At least the member comes. */
+  private readPeople(): number {
+    const people = Math.max(Math.trunc(Number(this.fldPartecipantiTT.value)) || 1, 1);
+    this.fldPartecipantiTT.value = people;
+    return people;
+  }
+  private *leaveRide(): Waiting<boolean> {
+    const key = {
+      IDEvento: this.event.Codice,
+      IDUtente: this.member.Codice,
+      Tipo: vltTipoPartecipante.Evento,
+    };
+    const place = yield* CVDB.Partecipante.loadByKey(this.app, key);
+    if (!place) return true;
+    place.deleted = true;
+    return yield* place.save();
+  }
+}
+publish('EventoPartecipa', EventoPartecipa);

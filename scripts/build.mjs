@@ -149,9 +149,9 @@ async function resources() {
     if (form) await write(out('www', 'resources', file), icons[form]);
     else if (existsSync(source)) await cp(source, out('www', 'resources', file));
   }
-  // Events have them until somebody uploads a better one.
-  for (const photo of [1, 2, 3, 4].map((number) => `foto${number}.jpg`)) {
-    await cp(`src/assets/resources/${photo}`, out('www', 'uploaded', photo));
+  // Pictures of events until somebody uploads a better one, and of what the small club sells.
+  for (const photo of ['foto1', 'foto2', 'foto3', 'foto4', 'gadget1', 'gadget2', 'gadget3']) {
+    await cp(`src/assets/resources/${photo}.jpg`, out('www', 'uploaded', `${photo}.jpg`));
   }
   const letters = 'node_modules/@fontsource/montserrat/files/montserrat-latin';
   for (const weight of [300, 400, 600, 700]) {

@@ -6,6 +6,7 @@ import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { vlStatoPrenotazione, vltStatoMerchand, vltTipoNotifica } from '../values/club-lists.ts';
 import { sendLetter, type Letter } from './mails.ts';
+import { sql } from './sql.ts';
 import { countedItem } from './stock.ts';
 import { agreeOnTerms } from './terms.ts';
 
@@ -15,7 +16,7 @@ import { agreeOnTerms } from './terms.ts';
  */
 export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void> {
   const isNew = booking.inserted && !booking.deleted;
-  if (step.phase === 'beforeSave' && isNew) yield* agreeOnTerms(booking, step);
+  if (step.phase === 'beforeSave') yield* isNew ? agreeOnTerms(booking, step) : beThere(booking, step);
   if (step.phase !== 'afterSave' || booking.Stato !== vlStatoPrenotazione.Prenotato) return;
 
   const member = yield* booking.getRelated(CVDB.Utente);
@@ -24,6 +25,19 @@ export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<voi
   yield* report(booking);
   if (isNew) yield* confirm(booking, member, item);
   yield* booking.aggiornaGadget();
+}
+
+/** Whoever changes or hands over what its member has just deleted has to hear of it: the database would say nothing. */
+function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
+  if (booking.inserted) return;
+  const [row] = yield* sql(
+    booking.app!,
+    'select 1 from Prenotazione where Codice = $1 for update',
+    booking.Codice,
+  );
+  if (row) return;
+  booking.setError('La prenotazione non esiste più');
+  step.cancel = true;
 }
 
 function* report(booking: Prenotazione): Waiting<void> {

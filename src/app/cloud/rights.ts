@@ -8,8 +8,9 @@ import type { CVDB, DocumentName } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import type { Votazione } from '../documents/votazione.ts';
 import { bookingTotal } from '../rules/booking-total.ts';
+import { isCount, notEnough } from '../rules/booking.ts';
 import { closedEvent, tooLate } from '../rules/joining.ts';
-import { votesPerYear } from '../rules/votes.ts';
+import { noVotesLeft, votesPerYear } from '../rules/votes.ts';
 import {
   vlRuolo,
   vlStatoPrenotazione,
@@ -111,8 +112,6 @@ const profile = [
   ...['Disclaimer', 'DataAccettazione', 'AccettaInformativa', 'DataInformativa', 'password'],
 ];
 
-const isCount = (value: unknown): boolean => Number.isInteger(value) && (value as number) >= 1;
-
 const joinEvent: Rule<Partecipante> = ({ row, facts: { event }, now }) => {
   if (!event || event.booked) return false;
   const terms = { set: { DataOra: now } };
@@ -128,7 +127,7 @@ const bookItem: Rule<Prenotazione> = ({ row, facts: { item }, now }) => {
   const { Quantita } = row;
   if (!item?.Prenotabile) return false;
   if (!isCount(Quantita)) return 'Occorre inserire i seguenti campi: <br>Quantità';
-  if (Quantita! > (item.Disponibilita ?? 0)) return 'Disponibilità non sufficiente';
+  if (Quantita! > (item.Disponibilita ?? 0)) return notEnough;
   return {
     only: ['IDMerchandising', 'IDUtente', 'Taglia', 'Nota', 'Quantita'],
     set: {
@@ -162,7 +161,7 @@ const apply: Rule<Iscrizione> = ({ row, facts: { season } }) => {
 };
 
 const vote: Rule<Votazione> = ({ facts: { votes }, now }) => {
-  if (!votes || votes.given >= votesPerYear) return 'Limite numero voti raggiunto';
+  if (!votes || votes.given >= votesPerYear) return noVotesLeft;
   return { set: { DataOra: now, Anno: votes.year } };
 };
 

@@ -1,6 +1,9 @@
+import type { Waiting } from '../../shared/coroutine.ts';
 import { publish } from '../../server/core/namespace.ts';
+import type { SaveStep } from '../../server/documents/types.ts';
 import { Votazione as table } from '../schema/board.ts';
 import { documentOf, fillEmpty } from './club-document.ts';
+import { cloud } from './cloud.ts';
 
 /** A member's vote for a video. */
 export class Votazione extends documentOf(table) {
@@ -9,6 +12,9 @@ export class Votazione extends documentOf(table) {
     const now = this.app!.locale.now();
     this.DataOra = now.toDate();
     fillEmpty<Votazione>(this, { Anno: now.year() });
+  }
+  override *onSave(step: SaveStep): Waiting<void> {
+    if (step.phase === 'beforeSave' && this.inserted && !this.deleted) yield* cloud.agreeOnTerms(this, step);
   }
 }
 publish('CVDB.Votazione', Votazione);

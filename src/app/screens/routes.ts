@@ -74,6 +74,6 @@ export interface Routes {
   NewsGestione: { news?: News };
   Video: None;
   VideoGestione: None;
-  ModalFiltroVideo: { utente?: string; anno?: number };
+  ModalFiltroVideo: { utente?: string; anno?: string };
 }
 export type ScreenName = keyof Routes;

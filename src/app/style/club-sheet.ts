@@ -68,6 +68,11 @@ const colourRules = [
   ...Object.entries(backgrounds).map(([name, value]) => `.bg-${name}{background-color:${value} !important}`),
 ].join('');
 
+/** Stands where a picture is still to come. */
+const photoSign = `url("data:image/svg+xml,${encodeURIComponent(
+  "<svg xmlns='http://www.w3.org/2000/svg' viewBox='-18 -18 60 60' fill='#a7a9ab'><path d='M21 5h-3.2l-1.3-2h-9L6.2 5H3a1 1 0 0 0-1 1v13a1 1 0 0 0 1 1h18a1 1 0 0 0 1-1V6a1 1 0 0 0-1-1zm-9 12a5 5 0 1 1 0-10 5 5 0 0 1 0 10zm0-2a3 3 0 1 0 0-6 3 3 0 0 0 0 6z'/></svg>",
+)}")`;
+
 const source = `
 @font-face {
   font-family: icomoon;
@@ -243,6 +248,38 @@ ion-thumbnail img {
 [data-look="ios"] ion-thumbnail img {
   width: 56px;
   height: 56px;
+}
+ion-thumbnail img {
+  display: block;
+  border-radius: 6px;
+}
+ion-thumbnail img:not([src]),
+.photo-slot:not([src]) {
+  background: $darksoft2;
+  content: ${photoSign}; /* browsers draw a frame around a picture without content */
+  object-fit: contain;
+}
+.photo-slot {
+  display: block;
+  width: 100%;
+  height: 150px;
+  object-fit: cover;
+}
+.photo-band {
+  display: flex;
+  flex-wrap: wrap;
+  height: 168px;
+}
+.info-rows ion-row {
+  padding: 10px 0;
+  border-bottom: 1px solid $darksoft2;
+}
+.info-rows ion-row:last-child {
+  border: 0;
+}
+.info-rows .leads-on ion-col:last-child::after {
+  color: $vibrant;
+  content: "  ›";
 }
 .item-input-disabled ion-label,
 .select-disabled,

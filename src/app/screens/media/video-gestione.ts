@@ -1,0 +1,95 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { Utente } from '../../documents/utente.ts';
+import { Video } from '../../documents/video.ts';
+import { emptyFields } from '../../rules/empty-fields.ts';
+import { vlTipoVideo } from '../../values/club-lists.ts';
+import { clubScreen } from '../screen.ts';
+import { allFilled, saveFailed } from '../shared/dialogs.ts';
+import { field, labelAbove, saveButton, select } from '../shared/editor.ts';
+import { page } from '../shared/page.ts';
+import { isWebLink } from '../shared/web-link.ts';
+
+const tree = [
+  page(
+    'IonNavlbar',
+    'Nuovo video',
+    [
+      {
+        class: 'IonList',
+        name: 'IonList',
+        children: [
+          field('Titolo', 'fldTitolo', 'Titolo', {}),
+          field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea' }),
+          labelAbove('LabelTipo', 'Tipo Video'),
+          select('Tipo', 'fldTipo1', 'Tipo Video', { list: vlTipoVideo.getValues() }),
+          field('Anno', 'fldAnno', 'Anno', { type: 'number', min: 0 }),
+          field('LinkVideo', 'fldVideo', 'Link Video', { placeholder: 'https://' }),
+          labelAbove('LabelUtente', 'Utente'),
+          select('Utente', 'fldUtente', 'NickName', { canFilter: true }),
+          { class: 'IonItem', name: 'Divider5', type: 'divider', color: 'dark' },
+          {
+            class: 'IonItem',
+            name: 'Votazione',
+            children: [
+              { class: 'IonLabel', name: 'Prenotabile', innerText: 'Votazione' },
+              { class: 'IonCheckbox', name: 'fldVotazione', itemSide: 'right' },
+            ],
+          },
+        ],
+      },
+    ],
+    saveButton,
+  ),
+  {
+    class: 'Collection',
+    name: 'dmVideo',
+    of: () => Video,
+    fills: {
+      'fldTitolo.value': 'Titolo',
+      'fldDescrizione.value': 'Descrizione',
+      'fldTipo1.value': 'Tipo',
+      'fldAnno.value': 'Anno',
+      'fldVideo.value': 'LInk',
+      'fldUtente.value': 'IDUtente',
+      'fldVotazione.checked': 'Votazione',
+    },
+  },
+  {
+    class: 'Collection',
+    name: 'dmUtente',
+    of: () => Utente,
+    orderBy: 'NickName',
+    autoLoad: true,
+    feeds: { fldUtente: ['Codice', 'cognomeNome_unbound'] }, // nothing else of a member reaches the page
+  },
+] as const satisfies readonly Definition[];
+
+/** The form for a new video of one of the members. */
+export class VideoGestione extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  override onLoad(): void {
+    const video = new CVDB.Video(this.app);
+    video.inserted = true;
+    this.dmVideo.document = video;
+  }
+
+  *verificaCampi(): Waiting<boolean> {
+    const { Titolo, Tipo, Anno, LInk, IDUtente } = this.dmVideo.document!.document;
+    const fields = {
+      Titolo: Titolo?.trim(),
+      Tipo,
+      Anno,
+      'Link video': LInk?.trim(),
+      Utente: IDUtente,
+    };
+    return (yield* allFilled(this.app, emptyFields(fields))) && (yield* isWebLink(this.app, LInk));
+  }
+  *salva(): Waiting<void> {
+    if (!(yield* this.verificaCampi())) return;
+    if (yield* this.dmVideo.save()) this.pop();
+    else yield* saveFailed(this.app);
+  }
+}
+publish('VideoGestione', VideoGestione);

@@ -1,0 +1,77 @@
+import { page } from './page.ts';
+
+/** What forms are made of. */
+
+export const headerButton = <const N extends string, const H extends string>(
+  name: N,
+  icon: string,
+  tooltip: string,
+  handler: H,
+) =>
+  ({
+    class: 'IonButton',
+    name,
+    icon,
+    iconPosition: 'only',
+    color: 'light',
+    tooltip,
+    debouncingTimeout: 2000,
+    _on: { onClick: handler },
+  }) as const;
+
+/** Stands beside the title. */
+export const saveButton = {
+  class: 'IonButtons',
+  name: 'IonButtons',
+  children: [headerButton('btnSalva', 'checkmark-circle', 'Salva', 'salva')],
+} as const;
+
+/** A form that changes a document in place: its button calls `salva`, its way back `annullaModifiche`. */
+export const editor = <const N extends string, const C extends readonly unknown[]>(
+  bar: N,
+  title: string,
+  fields: C,
+) => {
+  const { children, ...whole } = page(bar, title, fields, saveButton);
+  const [{ children: bars, ...header }, content] = children;
+  const navBar = { ...bars[0], _on: { onBackButton: 'annullaModifiche' } } as const;
+  return { ...whole, children: [{ ...header, children: [navBar] }, content] } as const;
+};
+
+/** A row with a field under its label. */
+export const field = <const I extends string, const F extends string, const M extends object>(
+  name: I,
+  input: F,
+  label: string,
+  more: M,
+) =>
+  ({
+    class: 'IonItem',
+    name,
+    children: [{ class: 'IonInput', name: input, label, labelPosition: 'stacked', ...more }],
+  }) as const;
+
+/** A label that stands above the row of a choice. */
+export const labelAbove = <const N extends string>(name: N, innerText: string) =>
+  ({ class: 'Container', name, className: 'custom-stacked-label', innerText }) as const;
+
+export const select = <const I extends string, const F extends string, const M extends object>(
+  name: I,
+  input: F,
+  title: string,
+  more: M,
+) =>
+  ({
+    class: 'IonItem',
+    name,
+    children: [{ class: 'IonSelect', name: input, title, cancelText: 'Annulla', okText: 'Ok', ...more }],
+  }) as const;
+
+export const heading = <const N extends string>(name: N, innerText: string) =>
+  ({
+    class: 'IonItem',
+    name,
+    type: 'divider',
+    color: 'dark',
+    children: [{ class: 'IonText', type: 'p', className: 'font-bold', textColor: 'primary', innerText }],
+  }) as const;

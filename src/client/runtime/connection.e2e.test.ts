@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { Server, type Socket } from 'socket.io';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
 
 describeInChromium('the connection to the host', () => {
@@ -91,8 +92,10 @@ describeInChromium('the connection to the host', () => {
     received = [];
     await startHost();
     await page.waitForSelector('.app-offline-screen', { state: 'detached', timeout: 20_000 });
-    await expect.poll(() => received.filter(([name]) => name === 'appmsg').length).toBeGreaterThan(0);
-    expect(received.at(-2)).toMatchObject(['asid', { sid: 's1', cid: 'c1' }]);
+    const start = (): number =>
+      received.findIndex(([, { events }]) => (events as UiEvent[] | undefined)?.[0]?.id === 'onStart');
+    await expect.poll(start).toBeGreaterThan(0);
+    expect(received[start() - 1]).toMatchObject(['asid', { sid: 's1', cid: 'c1' }]);
   });
 
   test('the host sends a page away whose session is gone', async () => {

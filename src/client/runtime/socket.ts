@@ -13,7 +13,12 @@ interface AppSocket extends Socket {
 export function initSocket(sid: string, cid?: string, acid?: string, appid?: string): void {
   const appname = Client.resourceName ?? location.pathname.split('/')[1] ?? '';
   const replacement = Boolean(Client.socket);
-  const socket: AppSocket = io(Client.resourceOrigin ?? location.origin, { forceNew: replacement });
+  const socket: AppSocket = io(Client.resourceOrigin ?? location.origin, {
+    forceNew: replacement,
+    // Requests are for networks without sockets: what a page says while it goes gets lost in them.
+    transports: ['websocket', 'polling'],
+    tryAllTransports: true,
+  });
   socket.on('redirect', (address: string) => {
     Client.terminating = true; // a reconnection would call the page back
     sessionStorage.clear();

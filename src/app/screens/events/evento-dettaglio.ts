@@ -98,7 +98,7 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     yield* openPicture(this, this.event);
   }
   *telefona(): Waiting<void> {
-    yield* this.app.open(`tel:${this.lnkTel.innerText}`);
+    yield* this.app.open(`tel:${this.lnkTel.innerText.replaceAll(' ', '')}`);
   }
   *scrivi(): Waiting<void> {
     yield* this.app.open(`mailto:${this.lnkEmail.innerText}`);

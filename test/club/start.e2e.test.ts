@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { describeInChromium } from '../setup/chromium.ts';
+import { swipe } from '../setup/ion-browser.ts';
+import { logIn, settled, useClubHost } from './host.ts';
+
+describeInChromium('the club in a browser', () => {
+  const club = useClubHost();
+
+  const faults: string[] = [];
+  const visit = async (...context: Parameters<typeof club.visit>): Promise<Page> => {
+    const page = await club.visit(...context);
+    page.on('pageerror', ({ message }) => void faults.push(message));
+    return page;
+  };
+  const shown = (page: Page, text: string) =>
+    page.getByText(text, { exact: true }).locator('visible=true').first();
+
+  test('a visitor finds the way in and back, and stays logged in on this device', async () => {
+    const page = await visit();
+    await shown(page, 'Registrati').waitFor();
+    await shown(page, 'Login').click();
+    await shown(page, 'Accedi').waitFor();
+    await settled(page);
+    await page.locator('.back-button:visible').click();
+    await page.waitForTimeout(1500); // a second tap on the same button counts again
+    await shown(page, 'Registrati').waitFor();
+
+    await shown(page, 'Login').click();
+    await settled(page);
+    await page.getByLabel('E-mail').fill(club.member.email);
+    await page.getByLabel('Password', { exact: true }).fill('sbagliata');
+    await shown(page, 'Accedi').click();
+    await shown(page, 'Credenziali non valide').waitFor();
+    await shown(page, 'OK').click();
+    expect(await page.getByLabel('E-mail').inputValue()).toBe(club.member.email);
+    await page.waitForTimeout(2000);
+    await page.getByLabel('Password', { exact: true }).fill(club.member.password);
+    await shown(page, 'Accedi').click();
+
+    await shown(page, 'Informativa').waitFor();
+    await page.goBack(); // the notice stays
+    await shown(page, 'ACCETTO').click();
+    await shown(page, 'ACCETTO').waitFor({ state: 'detached' });
+    await shown(page, 'Bacheca').waitFor();
+    expect(await page.getByText('Registrati').count()).toBe(0);
+
+    const again = await visit(page.context());
+    await shown(again, 'Bacheca').waitFor();
+    expect(await again.getByText('ACCETTO').count()).toBe(0);
+    expect(faults).toEqual([]);
+  });
+
+  test('the menu opens screens, from which a button, a swipe and the browser lead back', async () => {
+    const page = await visit();
+    await logIn(page, club.member);
+    const ways: (() => Promise<unknown>)[] = [
+      () => page.locator('.back-button:visible').click(),
+      () =>
+        swipe(page, [
+          [10, 300],
+          [40, 300],
+          [90, 300],
+        ]),
+      () => page.goBack(),
+    ];
+    for (const goBack of ways) {
+      await settled(page);
+      await page.locator('.bar-button-menutoggle:visible').click();
+      await shown(page, 'Informazioni App').click();
+      await shown(page, 'v. app 1.2.0').waitFor();
+      await settled(page);
+      await goBack();
+      await shown(page, 'Bacheca').waitFor();
+      await expect.poll(() => page.getByText('v. app 1.2.0').count()).toBe(0);
+    }
+    expect(faults).toEqual([]);
+  });
+
+  test('a page that holds both sides opens the intro, too', async () => {
+    const page = await visit();
+    await page.goto(new URL('client/offline.html', club.address).href);
+    await shown(page, 'Registrati').waitFor();
+    await shown(page, 'Login').click();
+    await shown(page, 'Accedi').waitFor();
+    expect(faults).toEqual([]);
+  });
+});

@@ -58,7 +58,8 @@ export function show<V>({ view, nav }: Entry<V>): Effect<V> & { do: 'show' } {
 /** @param kept the place of the last screen that stays below the new one; absent when all stay */
 export function push<V>(stack: Stack<V>, entry: Entry<V>, kept = stack.length - 1): Step<V> {
   if (entry.kind === 'popup') return { stack: [...stack, entry], effects: [] };
-  const shown = show(entry);
+  // The first page has nothing to move away.
+  const shown = { ...show(entry), ...(stack.length ? {} : { after: 0 }) };
   const after = shown.after + (shown.animate ? changeTakes : plainChangeTakes);
   const { stack: left, effects } = remove([...stack, entry], kept, after);
   return { stack: left, effects: [shown, ...effects] };

@@ -7,6 +7,7 @@ import type { Evento } from '../documents/evento.ts';
 import type { Giro } from '../documents/giro.ts';
 import type { Merchandising } from '../documents/merchandising.ts';
 import type { Mtb } from '../documents/mtb.ts';
+import { CVDB } from '../documents/registry.ts';
 import { saveOrTell, warning } from '../screens/shared/dialogs.ts';
 import type { ClubSession } from '../session.ts';
 import { vlTipoFoto } from '../values/club-lists.ts';
@@ -138,10 +139,16 @@ function* remove(app: ClubSession, { doc, field }: Place): Waiting<void> {
     ...{ type: 'alert', title: 'Attenzione', message: 'Eliminare la foto?' },
     buttons: ['Cancel', 'Ok'],
   });
-  if (answer === 1) yield* saveOrTell(app, doc, { [field]: null });
+  if (answer !== 1) return;
+  // Members hear of an item as soon as it is stored, so a new one waits for the rest of its form.
+  if (doc.inserted && doc instanceof CVDB.Merchandising) Object.assign(doc, { [field]: null });
+  else yield* saveOrTell(app, doc, { [field]: null });
 }
 
-/** An upload has ended: the picture takes its place, whichever screen is open by now. After a failure nothing changes. */
+/**
+ * An upload has ended: the picture takes its place, whichever screen is on top by now. Only a form that was left does not get
+ * it, since nobody would save it there. After a failure nothing changes.
+ */
 export function* transferred(app: ClubSession, event: Transfer): Waiting<void> {
   const { fileName = '', responseCode = 0, error } = event;
   const photo = app.photos.get(fileName);
@@ -152,7 +159,9 @@ export function* transferred(app: ClubSession, event: Transfer): Waiting<void> {
   }
   if (!photo) return;
   const { doc, field, saved, asker } = photo;
-  if (!saved) Object.assign(doc, { [field]: fileName });
-  else if (!(yield* saveOrTell(app, doc, { [field]: fileName }))) return;
-  if (asker && app.eleMap[asker.id]) asker.onMessage({ type: 'transfer', event });
+  const isOpen = asker !== undefined && app.main.getIndex(asker) >= 0;
+  if (saved) {
+    if (!(yield* saveOrTell(app, doc, { [field]: fileName }))) return;
+  } else if (isOpen) Object.assign(doc, { [field]: fileName });
+  if (isOpen) asker.onMessage({ type: 'transfer', event });
 }

@@ -6,6 +6,7 @@ import { publish } from '../../server/core/namespace.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
 import '../navigation/main.ts';
 import { clubScreen } from '../screens/screen.ts';
+import type { Mtb } from '../documents/mtb.ts';
 import { ClubSession } from '../session.ts';
 
 const told: unknown[] = [];
@@ -76,9 +77,9 @@ class Member {
   }
 }
 
-async function takePhoto(kind: string, choice: number): Promise<UiCommand[]> {
+async function takePhoto(kind: string, choice: number, bike?: object): Promise<UiCommand[]> {
   const place = sent.length;
-  app.openMenuFoto(kind);
+  app.openMenuFoto(kind, bike as Mtb);
   await turns();
   const [cbId] = Object.keys(app.popupBoxCallback);
   await client.send({ id: 'popupBoxReturn', content: { cbId, res: choice } });
@@ -106,6 +107,17 @@ test('each picture goes where it belongs, whatever has been asked for since', as
     1,
     [expect.objectContaining({ type: 'transfer' })],
   ]);
+});
+
+test('a form that was left does not get its picture any more', async () => {
+  const bike = { Foto: '' };
+  app.main.push('Test.Listener');
+  await takePhoto('M', 1, bike);
+  const [first] = [app.Avatar, await takePhoto('M', 1, bike)];
+  await transfer({ fileName: first, responseCode: 200 });
+  app.main.pop();
+  await transfer({ fileName: app.Avatar, responseCode: 200 });
+  expect([bike.Foto, told.length]).toEqual([first, 1]);
 });
 
 test.each([

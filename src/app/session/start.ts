@@ -17,9 +17,10 @@ export function* start(app: ClubSession): Waiting<void> {
   if (app.runsLocally()) connectToCloud(app);
   app.PathFiles = uploadedAddress(app, '');
   app.TabAttivoHome = noticeBoard;
+  const { main } = app; // without a screen the client can show no alert
   try {
     const stored = storedLogin(app);
-    if (!stored || !(yield* logInAgain(app, stored))) app.main.push('Intro');
+    if (!stored || !(yield* logInAgain(app, stored))) main.push('Intro');
   } finally {
     app.theme['gmapKey'] = `key=${app.getParameter('gmapKey') ?? ''}`;
     app.theme['mapTiles'] = `tiles=${encodeURIComponent(app.getParameter('mapTiles') ?? '')}`;

@@ -31,6 +31,7 @@ import './documents/log.ts';
 import './documents/parametro.ts';
 import './documents/tipo-attivita.ts';
 import './documents/accesso.ts';
+import { buildInfo } from './build-info.ts';
 import { ClubSession } from './session.ts';
 import './navigation/main.ts';
 import './screens/start/intro.ts';
@@ -58,4 +59,5 @@ import './screens/members/disclaimer.ts';
 
 /** The club's classes, in the order in which they are loaded. */
 setSessionClass(ClubSession);
-state.info = { id: 'club', buildName: 'club' };
+// The texts are Italian as they stand, and no rule sheet is there from the start.
+Object.assign(state, { info: { ...buildInfo }, i18m: {}, acsString: '' });

@@ -16,6 +16,7 @@ const tree = [
       { class: 'Input', name: 'mail', visible: false },
       { class: 'Button', name: 'tell', innerText: 'Anna', _on: { onClick: 'greet' } },
       { class: 'Button', name: 'share', innerText: 'Share', _on: { onClick: 'invite' } },
+      { class: 'Button', name: 'end', innerText: 'Leave', _on: { onClick: 'leave' } },
     ],
   },
 ] as const satisfies readonly Definition[];
@@ -37,6 +38,9 @@ class Greeting extends screen(tree) implements HandlersOf<typeof tree> {
 
   invite(): void {
     this.share.innerText = this.app.requestConnectionUrl();
+  }
+  leave(): void {
+    this.app.terminate();
   }
 }
 publish('Test.Greeting', Greeting);

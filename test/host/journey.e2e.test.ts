@@ -102,6 +102,9 @@ describeInChromium('browsers and a running host', () => {
     await page.getByText('Anna', { exact: true }).click();
     await sees(page, 'Hello, Anna');
 
+    await page.getByText('Leave').click();
+    await sees(page, 'Welcome back, Anna');
+
     const { port } = new URL(host.address);
     await host.stop();
     await page.waitForSelector('.app-offline-screen.visible');

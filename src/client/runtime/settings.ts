@@ -4,7 +4,7 @@ export const settings = {
   onlinePage: 'client.html',
   /** Its variant that loads the sources one by one. */
   sourcesPage: 'client-sources.html',
-  /** Where a browser goes when the app has ended and names no address itself. */
+  /** Where a guest's browser goes when the owner of the session has ended their call. */
   exitAddress: 'about:blank',
   /** Answers with the caller's public address as plain text. */
   addressEcho: 'https://api.ipify.org',

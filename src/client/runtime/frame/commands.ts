@@ -107,8 +107,8 @@ export function terminate(frame: MainFrame): void {
   window.top?.close();
   const { exitUrl } = frame.theme;
   const place = location.href.indexOf(`/client/${settings.onlinePage}`);
-  if (exitUrl !== 'reload') location.href = exitUrl ? String(exitUrl) : settings.exitAddress;
-  else if (place >= 0) location.href = location.href.slice(0, place + 1);
+  if (exitUrl && exitUrl !== 'reload') location.href = String(exitUrl);
+  else if (place >= 0) location.replace(location.href.slice(0, place + 1)); // an app without an exit begins anew
   else location.reload();
 }
 

@@ -137,6 +137,12 @@ ion-card p {
   font-weight: 600;
 }
 
+/* The wheels of dates are as wide as the letters of the system's font. */
+.picker-opt,
+.picker-opt .button-inner {
+  overflow: visible;
+}
+
 /* Bars */
 
 ion-header::after,

@@ -8,7 +8,7 @@ type Shown = Pick<Evento, 'Prenotabile' | 'DataScadenzaPr' | 'TerzoTempo' | 'Tip
 
 export const sectionsOf = (event: Shown, participants: number, guests: number) => ({
   cntPrenotabile: event.Prenotabile === true,
-  cntScadenzaPr: event.DataScadenzaPr !== null,
+  cntScadenzaPr: Boolean(event.DataScadenzaPr),
   cntTerzoTempo: event.TerzoTempo === true,
   TitoloPartecipanti: participants > 0,
   TitoloTerzoTempo: guests > 0,

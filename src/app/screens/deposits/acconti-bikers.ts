@@ -69,7 +69,12 @@ const tree = [
                         className: 'box-partecipante',
                         _on: { onClick: 'apriAcconto' },
                         children: [
-                          { class: 'Image', name: 'Avatar', className: 'user-photo' },
+                          {
+                            class: 'Image',
+                            name: 'Avatar',
+                            className: 'user-photo',
+                            style: { margin: '0 auto' },
+                          },
                           { class: 'IonText', name: 'Nickname', className: 'margin-0 text-nowrap' },
                           { class: 'IonText', name: 'Quota', textColor: 'danger', className: 'margin-0' },
                         ],

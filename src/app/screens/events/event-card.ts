@@ -131,6 +131,16 @@ export function showParts<const N extends string>(
   for (const name of Object.keys(parts) as N[]) screen[name].visible = parts[name];
 }
 
+interface Place {
+  visible: boolean;
+  Maps: { visible: boolean };
+}
+/** A place without a point on the map is only a text, and one without a text is nothing. */
+export function showPlace(block: Place, text: string | null, latitude: number | null): void {
+  block.visible = Boolean(text);
+  block.Maps.visible = Boolean(latitude);
+}
+
 export const formatOf =
   ({ locale }: Session): Format =>
   (date, pattern) =>

@@ -20,7 +20,15 @@ import { joinOrLeave, showJoin, takesPart } from '../shared/join.ts';
 import { withLoading } from '../shared/loading.ts';
 import { newest } from '../shared/newest.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
-import { colourIcons, formatOf, openPicture, showGrades, showHead, showParts } from './event-card.ts';
+import {
+  colourIcons,
+  formatOf,
+  openPicture,
+  showGrades,
+  showHead,
+  showParts,
+  showPlace,
+} from './event-card.ts';
 import { tree } from './evento-dettaglio.tree.ts';
 
 /** One event as a card. Members join or leave it here, staff lead it to its end. */
@@ -64,9 +72,9 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     showHead(this, event);
     this.DataScadenzaPr.innerText = format(event.DataScadenzaPr, patterns.deadline);
     this.Ritrovo.innerHTML = meetingLines(event, format);
-    const start = startLine(event, format);
-    if (start) this.Partenza.innerText = start;
-    else this.cntPartenza.visible = false;
+    this.Partenza.innerText = startLine(event, format);
+    if (!this.Partenza.innerText) this.cntPartenza.visible = false;
+    this.cntPartenza.Maps.visible = Boolean(event.LatitudinePartenza);
     this.setDifficolta();
     colourIcons(this, event);
     this.btnLinkWhip.visible = Boolean(webAddress(event.linkStrava));
@@ -76,11 +84,8 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     this.OraTT.innerText = format(event.OraTT, patterns.time);
     this.DataScadenzaTT.innerText = format(event.DataScadenzaTT, patterns.deadline);
     this.showContact(event);
-    this.cntLuogoTT.visible = Boolean(event.LuogoTT);
-    // A place that is not on the map is only a text.
-    this.cntRitrovo.Maps.visible = event.LatitudineRitrovo !== null;
-    this.cntPartenza.Maps.visible = event.LatitudinePartenza !== null;
-    this.cntLuogoTT.Maps.visible = event.LatitudineTT !== null;
+    showPlace(this.cntRitrovo, this.Ritrovo.innerHTML, event.LatitudineRitrovo);
+    showPlace(this.cntLuogoTT, event.LuogoTT, event.LatitudineTT);
   }
   private showContact(event: Evento): void {
     const contact = contactOf(event);

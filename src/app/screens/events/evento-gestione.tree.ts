@@ -83,7 +83,6 @@ const divider = (title: string) =>
     class: 'IonItem',
     type: 'divider',
     color: 'dark',
-    className: 'border-none',
     children: [{ class: 'IonText', textColor: 'primary', innerText: title }],
   }) as const;
 

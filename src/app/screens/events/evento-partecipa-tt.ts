@@ -16,6 +16,7 @@ import {
   pictureStrip,
   place,
   showHead,
+  showPlace,
   titleAndDays,
 } from './event-card.ts';
 
@@ -114,6 +115,7 @@ export class EventoPartecipaTT extends clubScreen(tree) implements HandlersOf<ty
     const { event } = this;
     const format = formatOf(this.app);
     showHead(this, event);
+    showPlace(this.cntLuogoTT, event.LuogoTT, event.LatitudineTT);
     this.fldOraTT.innerText = format(event.OraTT, patterns.time);
     this.fldDataScadenza.innerText = format(event.DataScadenzaTT, patterns.deadline);
   }

@@ -77,6 +77,28 @@ describeInChromium('the club in a browser', () => {
     expect(faults).toEqual([]);
   });
 
+  test("a phone's photo gets the name that the phone has given it, once", async () => {
+    const name = `${crypto.randomUUID()}.jpg`;
+    const photo = [0xff, 0xd8, 0xff, 0xe0, 1, 2, 3];
+    const send = async (query: string, bytes = photo): Promise<number> => {
+      const form = new FormData();
+      form.set('file', new File([Uint8Array.from(bytes)], name, { type: 'image/jpeg' }));
+      const answer = await fetch(`${club.address}?mode=rest&${query}`, { method: 'POST', body: form });
+      return answer.status;
+    };
+    const stored = async (): Promise<number[]> => [
+      ...new Uint8Array(await (await fetch(`${club.address}files/uploaded/${name}`)).arrayBuffer()),
+    ];
+    expect(await send(`CMD=photo&fn=${name}`)).toBe(200);
+    expect(await stored()).toEqual(photo);
+    expect(await send(`CMD=photo&fn=${name}`, [...photo, 4])).toBe(409);
+    expect(await stored()).toEqual(photo);
+    for (const query of ['CMD=photo&fn=foto1.jpg', `CMD=photo&fn=../${name}`, `CMD=other&fn=${name}`, '']) {
+      expect(await send(query)).toBe(400);
+    }
+    expect(await send(`CMD=photo&fn=${crypto.randomUUID()}.jpg`, [1, 2, 3])).toBe(415);
+  });
+
   test('a page that holds both sides opens the intro, too', async () => {
     const page = await visit();
     await page.goto(new URL('client/offline.html', club.address).href);

@@ -3,7 +3,7 @@ import { log } from '../../server/core/process/log.ts';
 import type { Definition, HandlersOf } from '../../server/core/ui/definition.ts';
 import type { RemElem } from '../../server/core/ui/rem-elem.ts';
 import { screen } from '../../server/core/ui/view.ts';
-import { pushBehindNotice } from '../screens/shared/loading.ts';
+import { dismissNotice, pushBehindNotice, showNotice } from '../screens/shared/loading.ts';
 import type { ClubSession } from '../session.ts';
 import { MainPage, type ScreenRef } from './main-page.ts';
 import { menuEntry, menuTargets, slowEntries, type MenuName } from './menu-entries.ts';
@@ -50,6 +50,8 @@ const tree = [
 /** The club's root page: all screens, the side menu, and on phones a notice while the cloud is out of reach. */
 export class Main extends screen(tree, MainPage) implements HandlersOf<typeof tree> {
   declare readonly app: ClubSession;
+  /** Ends the notice that the cloud is out of reach. */
+  declare private connected?: () => void;
 
   override push(what: ScreenRef, options?: unknown): void {
     if (typeof what === 'string' && !getClassByName(what)) {
@@ -68,7 +70,11 @@ export class Main extends screen(tree, MainPage) implements HandlersOf<typeof tr
   /** Shows the user of a phone that the cloud is out of reach, until it no longer is. */
   setonline(online: boolean, message?: string): void {
     if (!this.app.runsLocally()) return;
-    this.app.showLoadingPopup(!online, online ? undefined : (message ?? 'In connessione con CVR...'));
+    if (online) dismissNotice(this.app);
+    else {
+      this.connected?.();
+      this.connected = showNotice(this.app, message ?? 'In connessione con CVR...');
+    }
     if (message === undefined) this.postMessage({ type: 'connect', status: online, bc: true });
   }
 }

@@ -161,7 +161,7 @@ test('only a phone shows whether it reaches the cloud', async () => {
     'done',
     100,
     [
-      { type: 'loading', dismiss: false, message: 'In connessione con CVR...' },
+      { type: 'loading', message: 'In connessione con CVR...' },
       { type: 'loading', dismiss: true },
     ],
   ]);

@@ -182,6 +182,21 @@ ion-tabbar .has-icon .tab-badge {
   right: calc(50% - 22px);
 }
 
+/* Names of buttons: below the bar there is room for them, and fingers don't hover. */
+ion-header [class*="hint--"]::before {
+  display: none;
+}
+ion-header [class*="hint--"]::after {
+  inset: 100% 0 auto auto;
+  transform: none;
+}
+@media (hover: none) {
+  [class*="hint--"]::before,
+  [class*="hint--"]::after {
+    display: none;
+  }
+}
+
 /* Rows and fields */
 
 .item {
@@ -197,6 +212,7 @@ ion-tabbar .has-icon .tab-badge {
 .item .item-inner,
 ion-list .item .item-inner,
 ion-item-divider,
+#app-ui .item[last-before-divider],
 ion-list > .item:first-child,
 ion-list > .item:last-child,
 ion-list > .item-wrapper:first-child .item,
@@ -423,6 +439,17 @@ ${colourRules}
   background: url('${resources['bg-faces']}') 50% / cover no-repeat;
   opacity: 0.1;
   content: "";
+}
+
+.image-zoom .alert-wrapper {
+  width: 94%;
+  max-width: 700px;
+}
+.image-zoom img {
+  display: block;
+  max-width: 100%;
+  max-height: 70vh;
+  margin: 0 auto;
 }
 
 /* Who takes part */

@@ -257,6 +257,9 @@ ion-list .item-input.input-has-focus:last-child {
   box-shadow: 0 0 0 100px $darksoft inset;
   caret-color: #fff;
 }
+[data-look="md"] ion-toggle[primary] .toggle-checked {
+  background-color: rgb(229 85 12 / 45%);
+}
 .custom-stacked-label {
   margin: 10px 0 0 16px;
   color: $vibrant;

@@ -25,7 +25,12 @@ const tree = [
             name: 'Content',
             type: 'content',
             children: [
-              { class: 'IonText', name: 'Title', type: 'h2', className: 'font-bold' },
+              {
+                class: 'IonText',
+                name: 'Title',
+                type: 'h2',
+                className: 'font-bold font-large margin-bottom-10',
+              },
               {
                 class: 'IonText',
                 name: 'Descrizione',

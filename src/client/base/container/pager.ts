@@ -1,5 +1,5 @@
 import { appContainer, Client } from '../../runtime/namespace.ts';
-import { later, listen } from '../../ui/owned.ts';
+import { later, listen, owned } from '../../ui/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import type { Container } from './container.ts';
 
@@ -28,10 +28,14 @@ export function announceRows(container: Container, more: unknown): void {
       container.moreRowsElement.className = 'more-rows';
     }
     if (!container.moreRowsElement.isConnected) container.domObj.append(container.moreRowsElement);
-    const { scrolled } = container;
-    // What fits on the screen is never scrolled, so nothing else would ask.
-    if (scrolled?.clientHeight && scrolled.scrollHeight <= scrolled.clientHeight) container.getNextPage();
+    fillScreen(container);
   });
+}
+
+/** What fits on the screen is never scrolled, so nothing else would ask. */
+function fillScreen(container: Container): void {
+  const { scrolled } = container;
+  if (scrolled?.clientHeight && scrolled.scrollHeight <= scrolled.clientHeight) container.getNextPage();
 }
 
 /** Listens to the node that scrolls the rows. */
@@ -41,6 +45,10 @@ function watch(container: Container): void {
   while (node && !/auto|scroll/.test(getComputedStyle(node).overflowY)) node = node.parentElement;
   container.scrolled = node && appContainer().contains(node) ? node : appContainer();
   listen(container, container.scrolled, 'scroll', (event) => container.getNextPage(event), { passive: true });
+  // The rows may have come before their page showed, and windows grow.
+  const sizes = new ResizeObserver(() => fillScreen(container));
+  sizes.observe(container.scrolled);
+  owned(container, () => sizes.disconnect());
 }
 
 export function getNextPage(container: Container, event?: Event): void {

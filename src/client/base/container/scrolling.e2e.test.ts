@@ -163,4 +163,18 @@ describeInChromium('scrolling', () => {
     });
     expect(seen).toEqual(['list chgProp scrollTop 0', 'list onNextPage 0']);
   });
+
+  test('so is one whose rows came before anybody saw it', async () => {
+    const seen = await page.evaluate(async () => {
+      const { openList, pause } = inPage;
+      const list = openList(2, { moreRows: 1 });
+      list.update({ visible: false }, 'box');
+      await pause(60);
+      const before = list.events();
+      list.update({ visible: true }, 'box');
+      await pause(100);
+      return [before, list.events()];
+    });
+    expect(seen).toEqual([[], ['list chgProp scrollTop 0', 'list onNextPage 0']]);
+  });
 });

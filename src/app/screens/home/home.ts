@@ -39,12 +39,16 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     this.TabAttivita.IonPage.IonHeader.IonToolbar.IonButtons.btnAddEvent.visible = isStaff(this);
     this.btnAddNews.visible = isStaff(this);
     try {
-      if (app.runsLocally()) yield* CVDB.Utils.azzeraBadge(app, member);
-      yield* all([this.refreshPage(), this.caricaTipoAttivita(), news.countNews(this)]);
+      yield* all([
+        this.refreshPage(),
+        this.caricaTipoAttivita(),
+        news.countNews(this),
+        ...(app.runsLocally() ? [CVDB.Utils.azzeraBadge(app, member)] : []),
+      ]);
     } finally {
       if (app.Utente && !member.AccettaInformativa) {
-        const notice = { popup: true, modal: true, owner: this.id, view: vltViewApertura.Home };
-        this.push('InformativaPrivacy', notice);
+        const box = { popup: true, modal: true, owner: this.id };
+        this.push('InformativaPrivacy', { ...box, view: vltViewApertura.Home });
       }
     }
   }
@@ -60,7 +64,7 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
   }
   /** The picture for which the photo menu was opened is there. */
   override onMessage({ type }: { type?: string }): void {
-    if (type === 'transfer') this.Avatar.src = this.member.getSrcAvatar();
+    if (type === 'transfer' && this.app.Utente) this.Avatar.src = this.member.getSrcAvatar();
   }
   *cambiaTab(): Waiting<void> {
     yield* this.refreshPage();

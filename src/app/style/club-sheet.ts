@@ -216,6 +216,7 @@ ion-header [class*="hint--"]::after {
 .item .item-inner,
 ion-list .item .item-inner,
 ion-item-divider,
+ion-list ion-item-options,
 #app-ui .item[last-before-divider],
 ion-list > .item:first-child,
 ion-list > .item:last-child,
@@ -413,6 +414,11 @@ ${colourRules}
   margin: 0 auto;
   padding-bottom: 20px;
   text-align: center;
+}
+.narrow {
+  max-width: 520px;
+  margin-right: auto;
+  margin-left: auto;
 }
 .intro-logo {
   display: block;

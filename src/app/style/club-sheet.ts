@@ -398,8 +398,12 @@ ${colourRules}
   right: 8px;
   bottom: 0;
 }
-.autocomplete-list {
+.autocomplete-list,
+.ion-autocomplete-cmp ion-list {
   background: $dark;
+}
+.ion-autocomplete-cmp .item-marked {
+  background: $darksoft2;
 }
 .gm-style-iw p {
   margin-top: 0;

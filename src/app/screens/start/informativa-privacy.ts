@@ -32,6 +32,7 @@ const tree = [
           {
             class: 'Container',
             name: 'cntTesti',
+            className: 'narrow',
             children: [{ class: 'IonText', name: 'lblTestoInformativa', type: 'p' }],
           },
           {
@@ -41,7 +42,7 @@ const tree = [
             color: 'primary',
             round: true,
             block: true,
-            className: 'margin-bottom-30',
+            className: 'margin-bottom-30 narrow',
             _on: { onClick: 'accept' },
           },
         ],

@@ -29,6 +29,7 @@ const tree = [
           {
             class: 'IonList',
             name: 'IonList',
+            className: 'narrow',
             children: [
               {
                 class: 'IonItem',
@@ -63,7 +64,7 @@ const tree = [
           {
             class: 'Container',
             name: 'Container',
-            className: 'padding',
+            className: 'padding narrow',
             children: [
               {
                 class: 'IonButton',

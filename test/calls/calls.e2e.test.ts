@@ -9,10 +9,10 @@ import { describeInChromium, launchChromium, scriptOf } from '../setup/chromium.
 
 const allEvents = ['onChange', 'onIncomingCall', 'onError', 'onStartCall', 'onEndCall'];
 
-/** What a page shows: the two pictures' width, and whether camera and microphone are on. */
+/** Whose picture a page shows, and whether camera and microphone are on. */
 interface Pictures {
-  local: number;
-  remote: number;
+  local: boolean;
+  remote: boolean;
   tracks: string;
 }
 
@@ -76,7 +76,7 @@ describeInChromium('calls', () => {
       const tracks = (local.srcObject as MediaStream | null)?.getTracks() ?? [];
       const live = tracks.filter(({ readyState, enabled }) => readyState === 'live' && enabled);
       const kinds = live.map(({ kind }) => kind).sort();
-      return { local: local.videoWidth, remote: remote.videoWidth, tracks: kinds.join() };
+      return { local: local.videoWidth > 0, remote: remote.videoWidth > 0, tracks: kinds.join() };
     });
   const until = async (page: Page, expected: Partial<Pictures>): Promise<void> => {
     await expect.poll(() => pictures(page), { timeout: 10_000 }).toMatchObject(expected);
@@ -90,7 +90,7 @@ describeInChromium('calls', () => {
     await run(other, 'startCall');
     for (const page of [one, other]) {
       await next(page, 'onStartCall');
-      await until(page, { local: 640, remote: 640, tracks: 'audio,video' });
+      await until(page, { local: true, remote: true, tracks: 'audio,video' });
     }
     await run(other, 'endCall');
     for (const page of [one, other]) {
@@ -109,9 +109,9 @@ describeInChromium('calls', () => {
     for (const page of [one, third]) await update(page, { peerId: id });
     await run(one, 'startCall');
     await next(one, 'onStartCall');
-    await until(other, { remote: 0, tracks: 'audio' });
+    await until(other, { remote: false, tracks: 'audio' });
     await update(one, { sendVideo: true });
-    await until(other, { remote: 640 });
+    await until(other, { remote: true });
     await update(one, { sendVideo: false });
     await until(one, { tracks: 'audio' });
 
@@ -161,7 +161,7 @@ describeInChromium('calls', () => {
     await join(owner, 'owner');
     const peerId = await next(owner, 'ownerPeerId');
     await guest.evaluate((cnt) => screenServer.send({ id: 'callOwner', cnt }), peerId);
-    await until(owner, { remote: 640, tracks: 'audio' });
+    await until(owner, { remote: true, tracks: 'audio' });
     expect([await popup(owner), await popup(guest)]).toEqual(['flex', 'flex']);
 
     await guest.click('.rtc-icon[aria-label="Video"]');

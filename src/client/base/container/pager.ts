@@ -32,10 +32,13 @@ export function announceRows(container: Container, more: unknown): void {
   });
 }
 
+/** A pixel more than fits lets a page spring back when it is pulled. */
+const spring = 1;
+
 /** What fits on the screen is never scrolled, so nothing else would ask. */
 function fillScreen(container: Container): void {
-  const { scrolled } = container;
-  if (scrolled?.clientHeight && scrolled.scrollHeight <= scrolled.clientHeight) container.getNextPage();
+  const { clientHeight = 0, scrollHeight = 0 } = container.scrolled ?? {};
+  if (clientHeight && scrollHeight <= clientHeight + spring) container.getNextPage();
 }
 
 /** Listens to the node that scrolls the rows. */

@@ -36,5 +36,5 @@ export function showBooking(
   row.name.innerText = item?.NomeProdotto ?? '';
   row.price.innerText = `€ ${CVDB.Utils.formatNumber(app, booking.Totale)}`;
   row.size.innerText = `N. ${booking.Quantita ?? 0} Taglia ${booking.Taglia ?? ''}`;
-  if (item?.Foto1) row.picture.src = CVDB.Utils.getFoto(app, item.Foto1);
+  row.picture.src = CVDB.Utils.getFoto(app, item?.Foto1);
 }

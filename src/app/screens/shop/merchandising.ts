@@ -67,7 +67,7 @@ export class Merchandising extends clubScreen(tree) implements HandlersOf<typeof
     IonLabel.NomeProdotto.innerText = item.NomeProdotto ?? '';
     IonLabel.Prezzo.innerText = `€ ${CVDB.Utils.formatNumber(this.app, item.Prezzo)}`;
     IonLabel.Disponibilita.innerText = offers[item.Stato ?? '']?.left(item.Disponibilita ?? 0) ?? '';
-    if (item.Foto1) Thumbnail.src = CVDB.Utils.getFoto(this.app, item.Foto1);
+    Thumbnail.src = CVDB.Utils.getFoto(this.app, item.Foto1);
   }
   componiPrenotazione(
     { document: booking }: RowOf<Merchandising['dmPrenotazioni']>,

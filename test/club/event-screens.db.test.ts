@@ -127,6 +127,12 @@ test('staff announce an event, change it and make another one of it; a member jo
   expect((await events()).map(({ Titolo }) => Titolo)).toEqual(['Giro dei due laghi', 'Un altro giro']);
   expect(await memosAbout(club, first!.Codice)).toBe('E');
 
+  detail = await detailOf((await events())[1]!.Codice);
+  await press(detail.btnElimina);
+  await answer(1);
+  await topIs('Home');
+  expect(await events()).toHaveLength(1);
+
   await enter('bruno');
   const places = async (): Promise<unknown[]> => {
     const found = await outcome(CVDB.Partecipante.loadCollection(club.open(), {}, { orderBy: 'Tipo' }));
@@ -134,7 +140,7 @@ test('staff announce an event, change it and make another one of it; a member jo
   };
   const choose = async (ride: boolean, meal: boolean): Promise<void> => {
     const choice = await topIs<EventoPartecipa>('EventoPartecipa');
-    await vi.waitFor(() => expect(choice.IonToggleEvento.checked).toBe(true), 3000);
+    await vi.waitFor(() => expect(choice.btnPartecipa.disabled).toBe(false), 3000);
     await type(choice.IonToggleEvento, ride, 'checked');
     await type(choice.IonToggleTT, meal, 'checked');
     await press(choice.TerzoTempo);

@@ -97,6 +97,12 @@ export interface EventPlan {
   places?: number;
   meal?: string;
 }
+/** Where one meets and eats when no ride says otherwise, by the venue's code. */
+export const venues = {
+  R: ['Valdessa, ponte vecchio', 45.934, 9.668],
+  B: ['Quarzeno, campo sportivo', 45.853, 9.602],
+} as const;
+
 export const events: EventPlan[] = [
   { day: 3, ride: 1, venue: 'B', kind: 0, hour: 9, people: 5, places: 20, meal: 'Trattoria del Lido' },
   {

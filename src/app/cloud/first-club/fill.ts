@@ -124,17 +124,23 @@ function* activities(app: Session, members: readonly Utente[]): Waiting<void> {
     const { day, hour, people, meal } = plan;
     const ride = plan.ride === undefined ? undefined : rides[plan.ride];
     const isOver = day < 0;
+    const [place, latitude, longitude] = content.venues[plan.venue];
+    const meeting = { LuogoRitrovo: place, LatitudineRitrovo: latitude, LongitudineRitrovo: longitude };
+    const OraRitrovo = at(app, day, hour);
     const { Codice: IDEvento } = yield* add(app, 'Evento', {
-      ...(ride ?? { Titolo: plan.title!, Descrizione: plan.text! }),
+      ...(ride
+        ? { ...ride, OraPartenza: new Date(OraRitrovo.getTime() + 30 * 60_000) }
+        : { ...meeting, Titolo: plan.title!, Descrizione: plan.text! }),
       ...{ IDUtente: staff, TipoAttivita: kinds[plan.kind]!, Location: plan.venue },
       Tipo: ride ? vltTipoEvento.Mtb : vltTipoEvento.Incontro,
       Stato: isOver ? vltStatoEventi.Effettuato : vltStatoEventi.InCorso,
-      ...{ DaData: at(app, day, 0), AData: at(app, day, 0), OraRitrovo: at(app, day, hour) },
+      ...{ DaData: at(app, day, 0), AData: at(app, day, 0), OraRitrovo },
       ...{ DataScadenzaPr: at(app, day - 1, 20), PostiDisponibili: plan.places ?? null },
       ...(meal
         ? {
             TerzoTempo: true,
             NomeLuogoTT: meal,
+            ...{ LuogoTT: place, LatitudineTT: latitude, LongitudineTT: longitude },
             OraTT: at(app, day, 13),
             DataScadenzaTT: at(app, day - 1, 12),
           }

@@ -90,8 +90,13 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
   private showContact(event: Evento): void {
     const contact = contactOf(event);
     if (!contact) this.cntInfo.visible = false;
-    this.lnkTel.innerText = contact?.phone ?? '';
-    this.lnkEmail.innerText = contact?.email ?? '';
+    for (const [line, text] of [
+      [this.lnkTel, contact?.phone],
+      [this.lnkEmail, contact?.email],
+    ] as const) {
+      line.innerText = text ?? '';
+      if (text === '') line.visible = false;
+    }
   }
   setDifficolta(): void {
     if (this.dmEvento.document) showGrades(this, this.event);
@@ -168,23 +173,21 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
   annulla(): void {
     this.push('Partecipanti', { doEv: this.event, tipo: 'annulla', remove: 1 });
   }
+  // What is deleted leaves the lists that show it at once, so the card keeps a copy.
   *elimina(): Waiting<void> {
-    const { app, event } = this;
-    if (!(yield* question(app, 'Sei sicuro di voler eliminare questa attività?'))) return;
-    if (yield* deleteOrTell(app, event)) this.pop();
+    if (!(yield* question(this.app, 'Sei sicuro di voler eliminare questa attività?'))) return;
+    if (yield* deleteOrTell(this.app, this.event.clone())) this.pop();
   }
   *eliminaConMemo(): Waiting<void> {
     const { app, event, member } = this;
     const { Titolo } = event;
     if (!(yield* question(app, `Eliminare l'evento ${encodeMarkup(Titolo)} ?`))) return;
-    event.deleted = true;
-    if (yield* event.save()) {
+    const gone = event.clone();
+    gone.deleted = true;
+    if (yield* gone.save()) {
       yield* CVDB.Utils.createMemo(app, member.Codice, vltTipoNotifica.EventoCancellato, Titolo);
       this.pop();
-    } else {
-      event.deleted = false;
-      yield* warning(app, "Non è stato possibile eliminare l'evento");
-    }
+    } else yield* warning(app, "Non è stato possibile eliminare l'evento");
   }
   *apriAcconti(): Waiting<void> {
     yield* withLoading(this.app, this.openDeposits(), 'Keep calm...');

@@ -114,6 +114,7 @@ export const tree = [
                   color: 'secondary',
                   block: true,
                   round: true,
+                  disabled: true,
                   debouncingTimeout: 6000,
                   _on: { onClick: 'partecipa' },
                 },

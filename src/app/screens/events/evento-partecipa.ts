@@ -25,6 +25,7 @@ export class EventoPartecipa extends clubScreen(tree) implements HandlersOf<type
     this.IonToggleEvento.checked = partecipa === true || this.partEvento;
     const wantsMeal = terzotempo === true && !this.IonToggleTT.disabled;
     this.IonToggleTT.checked = this.InfoTerzoTempo.visible = wantsMeal || this.partTT;
+    this.btnPartecipa.disabled = !event; // not before it is known what the member has already
   }
   private *showEvent(event: Evento): Waiting<void> {
     const hasMeal = event.TerzoTempo === true;

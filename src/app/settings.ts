@@ -7,6 +7,8 @@ export const settings = {
   directionsUrl: 'https://www.google.com/maps/dir/',
   /** Who has made the app. */
   makerUrl: 'https://www.example.org/',
+  /** The club's statute, as a PDF document. */
+  statuteUrl: 'https://www.example.org/statuto.pdf',
   /** Whoever processes the members' data. */
   association: {
     name: 'CVR Mountain Bike A.S.D.',

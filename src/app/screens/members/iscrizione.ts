@@ -1,0 +1,61 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { RemElem } from '../../../server/core/ui/rem-elem.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { applicationFaults } from '../../rules/application.ts';
+import { settings } from '../../settings.ts';
+import { vltStatoIscrizione } from '../../values/club-lists.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { notice } from '../shared/dialogs.ts';
+import { tree } from './iscrizione.tree.ts';
+
+/** The form on which a member applies for the membership of the season that is on. */
+export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  override onLoad({ maggiorenne }: Routes['Iscrizione']): void {
+    const { app, member } = this;
+    const application = new CVDB.Iscrizione(app);
+    application.inserted = true;
+    const { Codice: IDUtente, Nome, Cognome, Email } = member;
+    Object.assign(application, {
+      ...{ IDUtente, Nome, Cognome, Email, Maggiorenne: maggiorenne },
+      AnnoIscrizione: app.AnnoIscrizioneAttivo,
+      DataCompilazione: app.locale.now().toDate(),
+      Stato: vltStatoIscrizione.Aperta,
+    });
+    this.dmIscrizione.document = application;
+    this.IonTitle.innerText = `Iscrizione ${app.AnnoIscrizioneAttivo}`;
+    this.IonListGenitori.visible = !maggiorenne;
+  }
+
+  private get application() {
+    return this.dmIscrizione.document!.document;
+  }
+
+  /** Says beside each field what is wrong with it; true when anything is. */
+  validateDo(): boolean {
+    const limit = this.app.locale.today().subtract(18, 'years').toDate();
+    const faults = applicationFaults(this.application, limit);
+    for (const [column, message] of faults) this.application.setError(message, column);
+    return [...faults.values()].some(Boolean);
+  }
+  togliErrore(_event: unknown, field: RemElem): void {
+    const column = field === this.fldDataNascita ? 'DataNascita' : 'DataNascitaGenitore';
+    this.application.setError('', column);
+  }
+
+  *iscriviti(): Waiting<void> {
+    const { app } = this;
+    if (this.validateDo()) return;
+    if (yield* this.application.save()) {
+      const next = "E' ora necessario firmare i documenti presso le nostre aree.";
+      yield* notice(app, `L'iscrizione è stata registrata correttamente! ${next}`, 'Ok');
+      this.pop();
+    } else yield* notice(app, "Ops..c'è stato un errore nel salvataggio!", 'Ok');
+  }
+  *apriStatuto(): Waiting<void> {
+    yield* this.app.open(settings.statuteUrl, '_blank');
+  }
+}
+publish('Iscrizione', Iscrizione);

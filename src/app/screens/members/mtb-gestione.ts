@@ -1,0 +1,47 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { Mtb } from '../../documents/mtb.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { missingOfBike } from '../../rules/bike.ts';
+import { vlTipoFoto } from '../../values/club-lists.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { bikePhoto } from '../shared/bike-photo.ts';
+import { allFilled, saveFailed } from '../shared/dialogs.ts';
+import { tree } from './mtb-gestione.tree.ts';
+
+/** The form for a new bike, or for one of the member's. */
+export class MtbGestione extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  override onLoad(options?: Routes['MtbGestione']): void {
+    this.dmMtb.document = options?.doMtb ?? this.newBike();
+  }
+  private newBike(): Mtb {
+    const bike = new CVDB.Mtb(this.app);
+    bike.inserted = true;
+    bike.IDUtente = this.member.Codice;
+    return bike;
+  }
+  private get bike(): Mtb {
+    return this.dmMtb.document!.document;
+  }
+
+  /** Runs after each change of the bike, so the tile shows a new picture and forgets a deleted one. */
+  componi({ document: bike }: Mtb): void {
+    this.Image.src = bikePhoto(this.app, bike);
+  }
+  *scegliFoto(): Waiting<void> {
+    yield* this.app.openMenuFoto(vlTipoFoto.Mtb, this.bike);
+  }
+
+  *salva(): Waiting<void> {
+    if (!(yield* this.verificaCampi())) return;
+    if (yield* this.dmMtb.save()) this.pop();
+    else yield* saveFailed(this.app);
+  }
+  *verificaCampi(): Waiting<boolean> {
+    const heading = "E' necessario inserire i seguenti campi: ";
+    return yield* allFilled(this.app, missingOfBike(this.bike), heading);
+  }
+}
+publish('MtbGestione', MtbGestione);

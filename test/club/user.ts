@@ -1,0 +1,30 @@
+import { expect, vi } from 'vitest';
+import type { ClubSession } from '../../src/app/session.ts';
+import type { View } from '../../src/server/core/ui/view.ts';
+import { FakeClient } from '../setup/session.ts';
+
+/** Somebody with the app in hand, who waits for what comes of each step. */
+export class ClubUser extends FakeClient {
+  get app(): ClubSession {
+    return this.session as ClubSession;
+  }
+  /** Waits for the screen on top. */
+  async top<V extends View>(name: string): Promise<V> {
+    await vi.waitFor(() => expect(this.app.main.getActivePage()?.className).toBe(name), 3000);
+    return this.app.main.getActivePage() as V;
+  }
+  async press({ id: obj }: { id: string }): Promise<void> {
+    await this.send({ obj, id: 'onClick' });
+  }
+  async type({ id: obj }: { id: string }, value: unknown, name = 'value'): Promise<void> {
+    await this.send({ obj, id: 'chgProp', content: { name, value } });
+  }
+  /** Waits for a question or a message and presses one of its buttons; gives what it said. */
+  async answer(res: number): Promise<string> {
+    const open = (): string[] => Object.keys(this.app.popupBoxCallback);
+    await vi.waitFor(() => expect(open()).toHaveLength(1), 3000);
+    const popup = this.commandsSince(0).findLast(({ id }) => id === 'popup')!;
+    await this.send({ id: 'popupBoxReturn', content: { cbId: open()[0], res } });
+    return (popup.cnt as { options: { message: string } }).options.message;
+  }
+}

@@ -21,10 +21,19 @@ export class ClubUser extends FakeClient {
   }
   /** Waits for a question or a message and presses one of its buttons; gives what it said. */
   async answer(res: number): Promise<string> {
-    const open = (): string[] => Object.keys(this.app.popupBoxCallback);
-    await vi.waitFor(() => expect(open()).toHaveLength(1), 3000);
-    const popup = this.commandsSince(0).findLast(({ id }) => id === 'popup')!;
-    await this.send({ id: 'popupBoxReturn', content: { cbId: open()[0], res } });
-    return (popup.cnt as { options: { message: string } }).options.message;
+    const popup = await vi.waitFor(() => {
+      const [cbId] = Object.keys(this.app.popupBoxCallback);
+      const contents = this.commandsSince(0).map(({ cnt }) => cnt as Popup | undefined);
+      const open = contents.find((cnt) => cnt?.cbId === cbId && cbId !== undefined);
+      if (!open) throw new Error('Nothing is asked');
+      return open;
+    }, 3000);
+    await this.send({ id: 'popupBoxReturn', content: { cbId: popup.cbId, res } });
+    return popup.options.message;
   }
+}
+
+interface Popup {
+  cbId: string;
+  options: { message: string };
 }

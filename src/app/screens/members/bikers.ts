@@ -15,11 +15,19 @@ const tree = [
       class: 'Container',
       name: 'bikersContainer',
       className: 'partecipanti-wizard',
+      style: { padding: '4px' },
       children: [
         {
           class: 'Container',
           name: 'Template',
           className: 'box-partecipante',
+          style: {
+            flex: '0 0 calc(33.33% - 8px)',
+            minWidth: '0',
+            maxWidth: '180px',
+            margin: '4px',
+            borderRadius: '8px',
+          },
           _on: { onClick: 'apri' },
           children: [
             { class: 'Image', name: 'Avatar', className: 'user-photo' },

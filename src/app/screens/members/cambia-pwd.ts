@@ -27,6 +27,7 @@ const tree = [
     {
       class: 'IonList',
       name: 'IonList',
+      className: 'narrow',
       children: [
         ...field('LabelOldPwd', 'VecchiaPwd', 'fldOldPwd', 'Password Attuale'),
         ...field('LabelNewPwd', 'NuovaPwd', 'fldNewPwd', 'Nuova Password'),
@@ -36,7 +37,7 @@ const tree = [
     {
       class: 'Container',
       name: 'btnContainer',
-      className: 'padding',
+      className: 'padding narrow',
       children: [
         {
           class: 'IonButton',

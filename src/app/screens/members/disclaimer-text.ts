@@ -4,7 +4,7 @@ const { name } = settings.association;
 
 const heading = (text: string): string => `<p><b>${text}</b></p>`;
 const list = (...points: string[]): string =>
-  `<ul>${points.map((point) => `<li>${point}</li>`).join('')}</ul>`;
+  `<ul style="padding-left:20px">${points.map((point) => `<li>${point}</li>`).join('')}</ul>`;
 
 /** The terms on which members take part in rides and events, as markup. */
 export const terms = [

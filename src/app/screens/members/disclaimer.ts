@@ -12,16 +12,16 @@ const tree = [
     {
       class: 'Container',
       name: 'InfoContainer',
-      className: 'padding text-center',
+      className: 'padding text-center narrow',
       innerText:
         'Per proseguire è necessario accettare il Disclaimer e le condizioni di utilizzo sotto riportate',
-      children: [{ class: 'IonText', name: 'info' }],
+      children: [{ class: 'IonText', name: 'info', className: 'margin-0' }],
     },
-    { class: 'Container', name: 'Text', className: 'font-small padding-horizontal', innerHTML: terms },
+    { class: 'Container', name: 'Text', className: 'font-small padding-horizontal narrow', innerHTML: terms },
     {
       class: 'Container',
       name: 'DisContainer',
-      className: 'padding',
+      className: 'padding narrow',
       children: [
         {
           class: 'IonButton',

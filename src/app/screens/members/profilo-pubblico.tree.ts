@@ -4,6 +4,7 @@ import { Mtb } from '../../documents/mtb.ts';
 import { Utente } from '../../documents/utente.ts';
 import { resources } from '../../resources.ts';
 import { page } from '../shared/page.ts';
+import { timelineRow } from '../shared/timeline-row.ts';
 
 const bike = {
   class: 'IonItem',
@@ -24,69 +25,18 @@ const bike = {
   ],
 } as const;
 
-const ride = {
-  class: 'Container',
-  name: 'tplGiri',
-  className: 'storia-template',
-  _on: { onClick: 'apriGiro' },
-  children: [
-    {
-      class: 'Container',
-      name: 'DataEvento',
-      className: 'storia-data',
-      children: [
-        { class: 'IonText', name: 'Data', className: 'margin-0 font-weight-600' },
-        { class: 'IonText', name: 'Anno', className: 'margin-0 font-small color-vibrant' },
-      ],
-    },
-    {
-      class: 'Container',
-      name: 'Timeline',
-      className: 'timeline-cnt',
-      children: [
-        { class: 'Container', name: 'line', className: 'timeline' },
-        { class: 'Container', name: 'bullet', className: 'timeline-bullet' },
-      ],
-    },
-    {
-      class: 'Container',
-      name: 'Box',
-      className: 'storia-box',
-      children: [
-        { class: 'Image', name: 'Image', className: 'storia-img', src: resources['CVR-Full-color'] },
-        {
-          class: 'Container',
-          name: 'Info',
-          style: { flex: '1 1 0%', minWidth: '0' },
-          children: [
-            {
-              class: 'IonText',
-              name: 'TitoloEvento',
-              type: 'h5',
-              className: 'margin-0 font-weight-600 text-nowrap color-secondary',
-            },
-            { class: 'IonText', name: 'Autore', className: 'margin-0 font-small text-nowrap' },
-            {
-              class: 'Container',
-              name: 'Container',
-              className: 'd-flex justify-content-between',
-              children: [
-                { class: 'IonText', name: 'Bikers', className: 'margin-0 font-small color-vibrant' },
-                {
-                  class: 'IonIcon',
-                  name: 'IcoFacebook',
-                  icon: 'camera',
-                  className: 'color-vibrant',
-                  visible: false,
-                },
-              ],
-            },
-          ],
-        },
-      ],
-    },
-  ],
-} as const;
+const ride = timelineRow('tplGiri', 'apriGiro', resources['CVR-Full-color'], [
+  { class: 'IonText', name: 'Autore', className: 'margin-0 font-small text-nowrap' },
+  {
+    class: 'Container',
+    name: 'Container',
+    className: 'd-flex justify-content-between',
+    children: [
+      { class: 'IonText', name: 'Bikers', className: 'margin-0 font-small color-vibrant' },
+      { class: 'IonIcon', name: 'IcoFacebook', icon: 'camera', className: 'color-vibrant', visible: false },
+    ],
+  },
+]);
 
 const nothing = <const N extends string, const T extends string>(name: N, text: T, innerText: string) =>
   ({
@@ -124,6 +74,7 @@ export const tree = [
         class: 'IonSegment',
         name: 'IonSegment',
         color: 'secondary',
+        style: { width: 'auto', margin: '0 8px' },
         children: [
           {
             class: 'IonSegmentButton',

@@ -11,7 +11,8 @@ export const tree = [
       {
         class: 'Container',
         name: 'AvatarContainer',
-        className: 'd-flex justify-content-around padding bg-dark',
+        className: 'd-flex justify-content-center padding bg-dark',
+        style: { gap: '40px' },
         children: [
           {
             class: 'Image',
@@ -40,10 +41,11 @@ export const tree = [
           },
         ],
       },
-      { class: 'IonList', name: 'IonList', children: profileFields },
+      { class: 'IonList', name: 'IonList', className: 'narrow', children: profileFields },
       {
         class: 'IonList',
         name: 'IonListBike',
+        className: 'narrow',
         children: [
           { class: 'IonItem', name: 'Divider', type: 'divider', color: 'dark' },
           {
@@ -55,8 +57,8 @@ export const tree = [
           },
         ],
       },
-      { class: 'IonList', name: 'IonListInfoPubblico', children: publicProfile },
-      { class: 'IonList', name: 'IonListNotifiche', children: notifications },
+      { class: 'IonList', name: 'IonListInfoPubblico', className: 'narrow', children: publicProfile },
+      { class: 'IonList', name: 'IonListNotifiche', className: 'narrow', children: notifications },
     ],
     {
       class: 'IonButtons',

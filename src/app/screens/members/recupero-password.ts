@@ -25,15 +25,20 @@ const tree = [
       name: 'lblRecupero',
       type: 'h6',
       alignment: 'center',
-      className: 'padding',
+      className: 'padding narrow',
       innerText:
         "Inserisci la tua email, ti verrà inviato un messaggio con la tua password all'indirizzo da te indicato",
     },
-    { class: 'IonList', name: 'IonList', children: [field('Email', 'fldEmail', 'E-mail', 'email')] },
+    {
+      class: 'IonList',
+      name: 'IonList',
+      className: 'narrow',
+      children: [field('Email', 'fldEmail', 'E-mail', 'email')],
+    },
     {
       class: 'Container',
       name: 'Container',
-      className: 'padding',
+      className: 'padding narrow',
       children: [
         {
           class: 'IonButton',

@@ -23,6 +23,7 @@ export const tree = [
     {
       class: 'IonList',
       name: 'IonList',
+      className: 'narrow',
       children: [
         field('Nome', 'fldNome', 'Nome'),
         field('Cognome', 'fldCognome', 'Cognome'),
@@ -48,7 +49,7 @@ export const tree = [
     {
       class: 'Container',
       name: 'Container',
-      className: 'padding',
+      className: 'padding narrow',
       children: [
         {
           class: 'IonButton',

@@ -1,0 +1,201 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { CVDB } from '../../src/app/documents/registry.ts';
+import type { Bikers } from '../../src/app/screens/members/bikers.ts';
+import type { CambiaPwd } from '../../src/app/screens/members/cambia-pwd.ts';
+import type { ProfiloPubblico } from '../../src/app/screens/members/profilo-pubblico.ts';
+import type { RecuperoPassword } from '../../src/app/screens/members/recupero-password.ts';
+import type { Registrazione } from '../../src/app/screens/members/registrazione.ts';
+import type { InformativaPrivacy } from '../../src/app/screens/start/informativa-privacy.ts';
+import type { Intro } from '../../src/app/screens/start/intro.ts';
+import type { Login } from '../../src/app/screens/start/login.ts';
+import { ClubSession } from '../../src/app/session.ts';
+import { publish } from '../../src/server/core/namespace.ts';
+import { setSessionClass } from '../../src/server/core/session/session.ts';
+import { startProcess } from '../setup/session.ts';
+import { outcome } from '../setup/waiting.ts';
+import { memosAbout } from './people.ts';
+import { databaseOf, store, useClub } from './session.ts';
+import { ClubUser } from './user.ts';
+
+/** From the first look at the app to the other members: sign up, change the password, forget it. */
+
+const club = useClub();
+
+class VisitorsSession extends ClubSession {
+  override initSession(): void {
+    super.initSession();
+    this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
+  }
+}
+publish('Test.VisitorsSession', VisitorsSession);
+
+beforeAll(async () => {
+  for (const [NickName, MostraProfilo] of [
+    ['zeno', true],
+    ['Bice', false],
+  ] as const) {
+    const { Codice: IDUtente } = await store(club.open(), 'Utente', {
+      ...{
+        Nome: NickName,
+        Cognome: 'Rossi',
+        NickName,
+        Email: `${NickName.toLowerCase()}@example.org`,
+        Password: 'x',
+      },
+      MostraProfilo,
+    });
+    await store(club.open(), 'Mtb', { IDUtente, Nome: `Bici di ${NickName}` });
+  }
+  startProcess();
+  setSessionClass(VisitorsSession);
+});
+afterAll(() => setSessionClass(ClubSession)); // other tests may share this process
+
+const visit = async (): Promise<{ user: ClubUser; intro: Intro }> => {
+  const user = new ClubUser();
+  await user.start();
+  return { user, intro: await user.top<Intro>('Intro') };
+};
+const until = (what: () => unknown, expected: unknown): Promise<void> =>
+  vi.waitFor(() => expect(what()).toEqual(expected), 3000);
+
+/** Fills in the form; whoever does so has read the notice. */
+async function fillIn(user: ClubUser, email: string, ...passwords: [string, string]): Promise<Registrazione> {
+  const form = await user.top<Registrazione>('Registrazione');
+  const { fldNome, fldCognome, fldNick, fldEmail, fldPassword, fldPasswordConferma } = form;
+  const fields = [fldNome, fldCognome, fldNick, fldEmail, fldPassword, fldPasswordConferma];
+  for (const [i, text] of ['Ada', 'Bianchi', 'Adina', email, ...passwords].entries()) {
+    await user.type(fields[i]!, text);
+    await user.send({ obj: fields[i]!.id, id: 'onInput', content: {} });
+  }
+  return form;
+}
+async function accept(user: ClubUser, form: Registrazione): Promise<void> {
+  await user.press(form.btnInformativa);
+  const notice = await user.top<InformativaPrivacy>('InformativaPrivacy');
+  await user.press(notice.btnAccettoInformativa);
+  await until(() => form.btnConferma.disabled, false);
+}
+
+test('a visitor becomes a member, and nobody else with that e-mail', async () => {
+  const { user, intro } = await visit();
+  await user.press(intro.btnLogin);
+  const form = await fillIn(user, 'Ada@Example.org', 'segreta', 'segreta');
+  expect(form.btnConferma.disabled).toBe(true);
+  await accept(user, form);
+
+  await user.press(form.btnConferma);
+  expect(await user.answer(0)).toBe('La password deve essere di almeno 8 caratteri.');
+  await fillIn(user, 'Ada@Example.org', ' segreta1', 'segreta2');
+  await user.press(form.btnConferma);
+  expect(await user.answer(0)).toBe('Attenzione le password non coincidono');
+  expect(form.fldPasswordConferma.errorText).toBe('Attenzione le password non coincidono');
+
+  // What fails once works the next time, with the same password.
+  await fillIn(user, 'Ada@Example.org', ' segreta1', 'segreta1');
+  const memo = vi.spyOn(CVDB.Utils, 'createMemo').mockImplementationOnce(() => {
+    throw new Error('no memo');
+  });
+  await user.press(form.btnConferma);
+  expect(await user.answer(0)).toBe('Rilevati errori durante il salvataggio.');
+  memo.mockRestore();
+  expect(form.fldPassword.value).toBe(' segreta1');
+  await user.press(form.btnConferma);
+  await user.top('Home');
+  const { Codice, Email, AccettaInformativa } = user.app.Utente!;
+  expect([Email, AccettaInformativa, user.app.TabAttivoHome]).toEqual(['ada@example.org', true, 4]);
+  expect(await memosAbout(club, Codice)).toBe('U');
+
+  const other = await visit();
+  await other.user.press(other.intro.btnLogin);
+  const second = await fillIn(other.user, 'ADA@example.org', 'segreta1', 'segreta1');
+  await accept(other.user, second);
+  await other.user.press(second.btnConferma);
+  expect(await other.user.answer(0)).toBe("L'indirizzo email è già registrato");
+  // Somebody may be faster between the question and the save.
+  const question = vi.spyOn(CVDB.Utente, 'loadByKey').mockImplementationOnce(function* () {
+    return (yield* [], null);
+  });
+  await other.user.press(second.btnConferma);
+  expect(await other.user.answer(0)).toBe("L'indirizzo email è già registrato");
+  question.mockRestore();
+});
+
+async function logIn(email: string, password: string): Promise<ClubUser> {
+  const { user, intro } = await visit();
+  await user.press(intro.btnRegistrati);
+  const form = await user.top<Login>('Login');
+  await user.type(form.fldEmail, email);
+  await user.type(form.fldPassword, password);
+  await user.press(form.btnLogin);
+  return user;
+}
+
+test('a member changes the password and stays logged in, forgets it and gets another', async () => {
+  const user = await logIn('ada@example.org', 'segreta1');
+  await user.top('Home');
+  const former = user.app.cookies['cvrpw'];
+  user.app.main.push('CambiaPwd');
+  const form = await user.top<CambiaPwd>('CambiaPwd');
+  const change = async (...texts: [string, string, string]): Promise<void> => {
+    const fields = [form.fldOldPwd, form.fldNewPwd, form.fldConfPwd];
+    for (const [i, text] of texts.entries()) await user.type(fields[i]!, text);
+    await user.press(form.btnConferma);
+  };
+  await change('sbagliata', 'nuova1234', 'nuova1234');
+  expect(await user.answer(0)).toBe('Password attuale non corretta');
+  expect(form.fldOldPwd.errorText).toBe('Password attuale non corretta');
+  await change('segreta1', 'nuova1234', 'nuova1234');
+  await user.top('Home');
+  const token = String(user.app.cookies['cvrpw']);
+  expect(token).not.toBe(former);
+  const known = CVDB.Accesso.verificaTokenAccesso(club.open(), 'ada@example.org', token);
+  expect(await outcome(known)).toMatchObject({ Nome: 'Ada' });
+
+  club.mails();
+  const guest = await logIn('ada@example.org', 'segreta1');
+  expect(await guest.answer(0)).toBe('Credenziali non valide');
+  await guest.press((await guest.top<Login>('Login')).lblPasswordDimenticata);
+  const recovery = await guest.top<RecuperoPassword>('RecuperoPassword');
+  for (const [email, answer] of [
+    ['', "Inserisci un'email!"],
+    [' ', "Inserire un'email valida"],
+    ['nessuno@example.org', 'Non è presente nessun utente registrato con questa email'],
+    [' Ada@example.org ', "È stata inviata l'email con la tua password all'indirizzo da te indicato!"],
+  ]) {
+    await guest.type(recovery.fldEmail, email);
+    await guest.press(recovery.btnInviaCodice);
+    expect(await guest.answer(1)).toBe(answer);
+  }
+  await guest.top('Login');
+  const [letter] = club.mails();
+  const [, drawn] = /Password: <b>(\w+)</.exec(letter!)!;
+  await (await logIn('ada@example.org', drawn!)).top('Home');
+});
+
+test('members see of each other what each of them allows', async () => {
+  const user = await logIn('bice@example.org', 'x');
+  await user.top('Home');
+  const look = async (place: number): Promise<ProfiloPubblico> => {
+    user.app.main.push('Bikers');
+    const list = await user.top<Bikers>('Bikers');
+    await until(() => list.IonTitle.innerText, 'Bikers (3)');
+    await until(() => list.dmUtente.rows.map((row) => row?.NickName), ['Adina', 'Bice', 'zeno']);
+    const box = list.dmUtente.rows[place]!.element as unknown as Bikers['Template'];
+    expect(box.style['backgroundColor']).toBe(place === 1 ? '#FFC708' : '#fff');
+    await user.press(box);
+    const profile = await user.top<ProfiloPubblico>('ProfiloPubblico');
+    await until(() => profile.dmMtb.length, 1);
+    return profile;
+  };
+  const shownBy = ({ fldNick, fldNome, fldEmail }: ProfiloPubblico): unknown[] => [
+    fldNick.innerText,
+    fldNome.visible,
+    fldNome.innerText,
+    fldEmail.innerText,
+  ];
+  const open = await look(2);
+  await until(() => shownBy(open), ['zeno', true, 'zeno Rossi', 'zeno@example.org']);
+  const closed = await look(1);
+  await until(() => shownBy(closed), ['Bice', false, '', '']);
+});

@@ -3,6 +3,7 @@ import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Bikers } from '../../src/app/screens/members/bikers.ts';
 import type { CambiaPwd } from '../../src/app/screens/members/cambia-pwd.ts';
 import type { ProfiloPubblico } from '../../src/app/screens/members/profilo-pubblico.ts';
+import type { Profilo } from '../../src/app/screens/members/profilo.ts';
 import type { RecuperoPassword } from '../../src/app/screens/members/recupero-password.ts';
 import type { Registrazione } from '../../src/app/screens/members/registrazione.ts';
 import type { InformativaPrivacy } from '../../src/app/screens/start/informativa-privacy.ts';
@@ -42,7 +43,7 @@ beforeAll(async () => {
         Email: `${NickName.toLowerCase()}@example.org`,
         Password: 'x',
       },
-      MostraProfilo,
+      ...{ MostraProfilo, AccettaInformativa: true },
     });
     await store(club.open(), 'Mtb', { IDUtente, Nome: `Bici di ${NickName}` });
   }
@@ -198,4 +199,33 @@ test('members see of each other what each of them allows', async () => {
   await until(() => shownBy(open), ['zeno', true, 'zeno Rossi', 'zeno@example.org']);
   const closed = await look(1);
   await until(() => shownBy(closed), ['Bice', false, '', '']);
+});
+
+test('the own profile follows the member, and is stored with a tap', async () => {
+  const user = await logIn('bice@example.org', 'x');
+  await user.top('Home');
+  user.app.main.push('Profilo');
+  const profile = await user.top<Profilo>('Profilo');
+  await until(() => profile.fldNick.value, 'Bice');
+  const member = user.app.Utente!;
+  member.Foto = 'volto.jpg'; // as when a picture has arrived
+  member.Fototessera = 'tessera.jpg';
+  await until(() => profile.Avatar.src, member.getSrcAvatar());
+  await until(() => profile.cntFototessera.style['backgroundImage'], member.getFototessera());
+  expect(profile.txtFototessera.visible).toBe(false);
+
+  const enter = async (text: string): Promise<void> => {
+    await user.type(profile.fldNick, '', 'errorText'); // a field tells first that the page finds nothing wrong
+    await user.type(profile.fldNick, text);
+    await user.send({ obj: profile.fldNick.id, id: 'onInput', content: {} });
+  };
+  await enter('');
+  await until(() => [profile.btnSalva.disabled, profile.fldNick.errorText], [true, 'Campo obbligatorio']);
+  await enter('Bi');
+  await until(() => [profile.btnSalva.disabled, profile.fldNick.errorText], [false, '']);
+  await user.type(profile.MostraInformazioni.IonToggle, true, 'checked');
+  await user.press(profile.btnSalva);
+  await user.top('Home');
+  const stored = await outcome(CVDB.Utente.loadByKey(club.open(), { Codice: member.Codice }));
+  expect(stored).toMatchObject({ NickName: 'Bi', MostraProfilo: true, Foto: 'volto.jpg' });
 });

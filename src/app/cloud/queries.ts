@@ -52,27 +52,22 @@ export const getBikersConsegna = (app: Session): Waiting<Collection<Utente>> =>
   );
 
 export const getCollGiri = (app: Session, codice: string): Waiting<Collection<Evento>> =>
-  found(
-    app,
-    CVDB.Evento,
-    'InviaNotifica TipoAttivita PostiDisponibili TipoContattoInfo Location Aperto Prenotabile linkAlt1 linkAlt2',
-    {
-      from: [
-        { expr: 'Eventi' },
-        {
-          expr: 'Partecipanti',
-          join: 'inner join',
-          p: [equals(column('Codice', 'Eventi'), column('IDEvento', 'Partecipanti'))],
-        },
-      ],
-      where: [
-        equals(column('IDUtente', 'Partecipanti'), parameter(codice)),
-        equals(column('Tipo', 'Partecipanti'), parameter(vltTipoPartecipante.Evento)),
-        equals(column('Stato', 'Eventi'), parameter(vltStatoEventi.Effettuato)),
-      ],
-      order: [{ ...column('DaData', 'Eventi'), order: 'd' }],
-    },
-  );
+  found(app, CVDB.Evento, '', {
+    from: [
+      { expr: 'Eventi' },
+      {
+        expr: 'Partecipanti',
+        join: 'inner join',
+        p: [equals(column('Codice', 'Eventi'), column('IDEvento', 'Partecipanti'))],
+      },
+    ],
+    where: [
+      equals(column('IDUtente', 'Partecipanti'), parameter(codice)),
+      equals(column('Tipo', 'Partecipanti'), parameter(vltTipoPartecipante.Evento)),
+      equals(column('Stato', 'Eventi'), parameter(vltStatoEventi.Effettuato)),
+    ],
+    order: [{ ...column('DaData', 'Eventi'), order: 'd' }],
+  });
 
 export const contatoreNewsNonLette = (app: Session, member: string): Waiting<Collection<News>> => {
   const read: SubqueryToken = {

@@ -8,77 +8,42 @@ import { Utente } from '../../documents/utente.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
+import { page } from '../shared/page.ts';
 import { loadDeposits, totalOf } from './event-deposits.ts';
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
+  page(
+    'IonNavBar',
+    'Bikers',
+    [
       {
-        class: 'IonHeader',
-        name: 'IonHeader',
+        class: 'IonCard',
+        name: 'IonCard',
         children: [
           {
-            class: 'IonNavBar',
-            name: 'IonNavBar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            children: [
-              { class: 'IonTitle', name: 'IonTitle', innerText: 'Bikers' },
-              {
-                class: 'IonButtons',
-                name: 'IonButtons',
-                children: [
-                  {
-                    class: 'IonButton',
-                    name: 'btnElenco',
-                    icon: 'list',
-                    iconPosition: 'only',
-                    color: 'light',
-                    _on: { onClick: 'apriElenco' },
-                  },
-                ],
-              },
-            ],
-          },
-        ],
-      },
-      {
-        class: 'IonContent',
-        name: 'IonContent',
-        children: [
-          {
-            class: 'IonCard',
-            name: 'IonCard',
+            class: 'IonCardSection',
+            name: 'Content',
+            type: 'content',
             children: [
               {
-                class: 'IonCardSection',
-                name: 'Content',
-                type: 'content',
+                class: 'Container',
+                name: 'bikersContainer',
+                className: 'partecipanti-wizard',
                 children: [
                   {
                     class: 'Container',
-                    name: 'bikersContainer',
-                    className: 'partecipanti-wizard',
+                    name: 'Template',
+                    className: 'box-partecipante',
+                    _on: { onClick: 'apriAcconto' },
                     children: [
                       {
-                        class: 'Container',
-                        name: 'Template',
-                        className: 'box-partecipante',
-                        _on: { onClick: 'apriAcconto' },
-                        children: [
-                          {
-                            class: 'Image',
-                            name: 'Avatar',
-                            className: 'user-photo',
-                            style: { margin: '0 auto' },
-                          },
-                          { class: 'IonText', name: 'Nickname', className: 'margin-0 text-nowrap' },
-                          { class: 'IonText', name: 'Quota', textColor: 'danger', className: 'margin-0' },
-                        ],
+                        class: 'Image',
+                        name: 'Avatar',
+                        className: 'user-photo',
+                        style: { margin: '0 auto' },
                       },
+                      { class: 'IonText', name: 'Nickname', className: 'margin-0 text-nowrap' },
+                      { class: 'IonText', name: 'Quota', textColor: 'danger', className: 'margin-0' },
                     ],
                   },
                 ],
@@ -88,7 +53,22 @@ const tree = [
         ],
       },
     ],
-  },
+    {
+      class: 'IonButtons',
+      name: 'IonButtons',
+      children: [
+        {
+          class: 'IonButton',
+          name: 'btnElenco',
+          icon: 'list',
+          iconPosition: 'only',
+          color: 'light',
+          tooltip: 'Elenco acconti',
+          _on: { onClick: 'apriElenco' },
+        },
+      ],
+    },
+  ),
   {
     class: 'Collection',
     name: 'dmUtente',

@@ -6,68 +6,45 @@ import { CVDB } from '../../documents/registry.ts';
 import { patterns } from '../../rules/event-text.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
+import { page } from '../shared/page.ts';
 
 const text = <const N extends string>(name: N) => ({ class: 'IonText', name }) as const;
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
-      {
-        class: 'IonHeader',
-        name: 'IonHeader',
-        children: [
-          {
-            class: 'IonNavBar',
-            name: 'IonNavlbar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            children: [{ class: 'IonTitle', name: 'IonTitle', innerText: 'Elenco acconti' }],
-          },
-        ],
-      },
-      {
-        class: 'IonContent',
-        name: 'IonContent',
-        children: [
-          {
-            class: 'Container',
-            name: 'ListContainerAcconti',
-            children: [
-              {
-                class: 'IonList',
-                name: 'IonList',
-                children: [
-                  {
-                    class: 'IonItem',
-                    name: 'ItemAcconti',
-                    detail: 'none',
-                    color: 'dark',
-                    style: { minHeight: '80px' },
-                    children: [
-                      {
-                        class: 'IonLabel',
-                        name: 'IonLabel1',
-                        children: [
-                          text('DataAcconto'),
-                          { ...text('nickUtente'), type: 'h2' },
-                          text('Descrizione'),
-                          text('nickAdmin'),
-                        ],
-                      },
-                      { class: 'IonBadge', name: 'Badge1', color: 'primary' },
-                    ],
-                  },
-                ],
-              },
-            ],
-          },
-        ],
-      },
-    ],
-  },
+  page('IonNavlbar', 'Elenco acconti', [
+    {
+      class: 'Container',
+      name: 'ListContainerAcconti',
+      children: [
+        {
+          class: 'IonList',
+          name: 'IonList',
+          children: [
+            {
+              class: 'IonItem',
+              name: 'ItemAcconti',
+              detail: 'none',
+              color: 'dark',
+              style: { minHeight: '80px' },
+              children: [
+                {
+                  class: 'IonLabel',
+                  name: 'IonLabel1',
+                  children: [
+                    text('DataAcconto'),
+                    { ...text('nickUtente'), type: 'h2' },
+                    text('Descrizione'),
+                    text('nickAdmin'),
+                  ],
+                },
+                { class: 'IonBadge', name: 'Badge1', color: 'primary' },
+              ],
+            },
+          ],
+        },
+      ],
+    },
+  ]),
   {
     class: 'Collection',
     name: 'dmAcconti',

@@ -7,73 +7,27 @@ import type { Utente } from '../../documents/utente.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { saveFailed } from '../shared/dialogs.ts';
-
-const field = <const I extends string, const F extends string, const M extends object>(
-  item: I,
-  input: F,
-  label: string,
-  more: M,
-) =>
-  ({
-    class: 'IonItem',
-    name: item,
-    children: [{ class: 'IonInput', name: input, label, labelPosition: 'stacked', ...more }],
-  }) as const;
+import { field, saveButton } from '../shared/editor.ts';
+import { page } from '../shared/page.ts';
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
+  page(
+    'IonNavlbar',
+    'Nuovo acconto',
+    [
       {
-        class: 'IonHeader',
-        name: 'IonHeader',
+        class: 'IonList',
+        name: 'IonList',
         children: [
-          {
-            class: 'IonNavBar',
-            name: 'IonNavlbar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            children: [
-              { class: 'IonTitle', name: 'IonTitle', innerText: 'Nuovo acconto' },
-              {
-                class: 'IonButtons',
-                name: 'IonButtons',
-                children: [
-                  {
-                    class: 'IonButton',
-                    name: 'btnSalva',
-                    icon: 'checkmark-circle',
-                    iconPosition: 'only',
-                    color: 'light',
-                    debouncingTimeout: 2000,
-                    _on: { onClick: 'salva' },
-                  },
-                ],
-              },
-            ],
-          },
-        ],
-      },
-      {
-        class: 'IonContent',
-        name: 'IonContent',
-        children: [
-          {
-            class: 'IonList',
-            name: 'IonList',
-            children: [
-              field('Evento', 'fldEvento', 'Evento', { disabled: true }),
-              field('Biker', 'fldUtente', 'Biker', { disabled: true }),
-              field('Prezzo', 'fldImporto', 'Importo', { type: 'number', step: 0.01 }),
-              field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea', rows: 10 }),
-            ],
-          },
+          field('Evento', 'fldEvento', 'Evento', { disabled: true }),
+          field('Biker', 'fldUtente', 'Biker', { disabled: true }),
+          field('Prezzo', 'fldImporto', 'Importo', { type: 'number', step: 0.01 }),
+          field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea', rows: 10 }),
         ],
       },
     ],
-  },
+    saveButton,
+  ),
   {
     class: 'Collection',
     name: 'dmAcconto',

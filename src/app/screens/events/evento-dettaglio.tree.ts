@@ -1,6 +1,8 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { Partecipante } from '../../documents/partecipante.ts';
+import { headerButton } from '../shared/editor.ts';
+import { page } from '../shared/page.ts';
 import {
   column,
   figure,
@@ -11,18 +13,6 @@ import {
   rideFigures,
   titleAndDays,
 } from './event-card.ts';
-
-const headerButton = <const N extends string, const H extends string>(name: N, icon: string, handler: H) =>
-  ({
-    class: 'IonButton',
-    name,
-    icon,
-    iconPosition: 'only',
-    color: 'light',
-    visible: false,
-    debouncingTimeout: 2000,
-    _on: { onClick: handler },
-  }) as const;
 
 const contact = <const N extends string, const H extends string>(name: N, handler: H) =>
   ({
@@ -74,6 +64,7 @@ const details = [
         type: 'h6',
         textColor: 'primary',
         className: 'font-bold',
+        style: { marginTop: '16px' },
         innerText: 'Contatti',
       },
       contact('lnkTel', 'telefona'),
@@ -152,6 +143,7 @@ const details = [
         label: 'Whip',
         icon: 'icon-whip-live',
         iconPosition: 'only',
+        tooltip: 'Segui dal vivo',
         _on: { onClick: 'apriWhip' },
       },
       {
@@ -159,7 +151,8 @@ const details = [
         name: 'btnLinkFacebook',
         icon: 'camera',
         iconPosition: 'only',
-        color: 'dark',
+        color: 'light',
+        tooltip: 'Foto',
         _on: { onClick: 'apriFotoEvento' },
       },
     ],
@@ -184,57 +177,24 @@ const details = [
   { ...staffButton('btnElimina', 'Elimina evento', 'danger', 'elimina'), debouncingTimeout: 2000 },
 ] as const;
 
+const headerButtons = {
+  class: 'IonButtons',
+  name: 'IonButtons',
+  children: [
+    { ...headerButton('btnEdit', 'create', 'Modifica', 'modifica'), visible: false },
+    { ...headerButton('btnDelete', 'trash', 'Elimina', 'eliminaConMemo'), visible: false },
+  ],
+} as const;
+
+const card = {
+  class: 'IonCard',
+  name: 'IonCard',
+  visible: false, // until there is an event in it
+  children: [picture, { class: 'IonCardSection', name: 'Content', type: 'content', children: details }],
+} as const;
+
 export const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
-      {
-        class: 'IonHeader',
-        name: 'IonHeader',
-        children: [
-          {
-            class: 'IonNavBar',
-            name: 'IonNavBar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            children: [
-              {
-                class: 'IonTitle',
-                name: 'IonTitle',
-                innerText: 'Dettaglio evento',
-                className: 'color-secondary',
-              },
-              {
-                class: 'IonButtons',
-                name: 'IonButtons',
-                children: [
-                  headerButton('btnEdit', 'create', 'modifica'),
-                  headerButton('btnDelete', 'trash', 'eliminaConMemo'),
-                ],
-              },
-            ],
-          },
-        ],
-      },
-      {
-        class: 'IonContent',
-        name: 'IonContent',
-        children: [
-          column({
-            class: 'IonCard',
-            name: 'IonCard',
-            visible: false, // until there is an event in it
-            children: [
-              picture,
-              { class: 'IonCardSection', name: 'Content', type: 'content', children: details },
-            ],
-          }),
-        ],
-      },
-    ],
-  },
+  page('IonNavBar', 'Dettaglio evento', [column(card)], headerButtons),
   {
     class: 'Collection',
     name: 'dmEvento',

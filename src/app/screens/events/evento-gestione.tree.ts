@@ -2,18 +2,8 @@ import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { TipoAttivita } from '../../documents/tipo-attivita.ts';
 import { vltContattiInfo, vltLocation } from '../../values/club-lists.ts';
+import { field, headerButton } from '../shared/editor.ts';
 import { column } from './event-card.ts';
-
-const headerButton = <const N extends string, const H extends string>(name: N, icon: string, handler: H) =>
-  ({
-    class: 'IonButton',
-    name,
-    icon,
-    iconPosition: 'only',
-    color: 'light',
-    debouncingTimeout: 2000,
-    _on: { onClick: handler },
-  }) as const;
 
 /** The class of a row whose label stands above its field, as those of inputs do. */
 const stacked = 'item-label-stacked';
@@ -24,12 +14,6 @@ const label = <const N extends string>(name: N, innerText: string) =>
     className: 'custom-stacked-label',
     style: { marginLeft: '0' },
     innerText,
-  }) as const;
-
-const field = <const N extends string, const M extends object>(name: N, text: string, more: M) =>
-  ({
-    class: 'IonItem',
-    children: [{ class: 'IonInput', name, label: text, labelPosition: 'stacked', ...more }],
   }) as const;
 
 const select = <const L extends string, const N extends string, const M extends object>(
@@ -185,9 +169,9 @@ const form = [
       select('lblTipoAttivita', 'Tipo Attività', 'sltTipoAttivita', { title: 'Tipo attività' }),
       select('lblLocation', 'Location', 'fldLocation', { title: 'Location', list: vltLocation.getValues() }),
       time('DaData', 'LabelDaData', 'Da data', 'fldDaData', { displayFormat: 'DD/MM/YYYY', ...years }),
-      field('fldTitolo', 'Titolo', {}),
-      field('fldDescrizione', 'Descrizione', { type: 'textarea', rows: 10 }),
-      field('fldPosti', 'Posti disponibili', { type: 'number', min: 0, max: 50 }),
+      field('Titolo', 'fldTitolo', 'Titolo', {}),
+      field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea', rows: 10 }),
+      field('Posti', 'fldPosti', 'Posti disponibili', { type: 'number', min: 0, max: 50 }),
       select('LabelInfo', 'Per info e prenotazione', 'fldInformazioni', {
         title: 'Info e prenotazioni',
         list: vltContattiInfo.getValues(),
@@ -209,14 +193,14 @@ const form = [
   section(
     'IonListInfo',
     'INFO',
-    field('fldDurata', 'Durata', {}),
-    field('fldKm', 'Km', { type: 'number', min: 0 }),
-    field('fldDislivelloPositivo', 'Dislivello positivo', { type: 'number', min: 0 }),
-    field('fldDislivelloNegativo', 'Dislivello negativo', { type: 'number', min: 0 }),
-    field('fldLinkWhipLive', 'Link Whip Live', { placeholder: 'https://' }),
-    field('fldlinkFacebook', 'Link foto', {}),
-    field('fldLinkFocus', 'Link Focus', {}),
-    field('fldLinkSantaCruz', 'Link SantaCruz', {}),
+    field('Durata', 'fldDurata', 'Durata', {}),
+    field('Km', 'fldKm', 'Km', { type: 'number', min: 0 }),
+    field('DislivelloPositivo', 'fldDislivelloPositivo', 'Dislivello positivo', { type: 'number', min: 0 }),
+    field('DislivelloNegativo', 'fldDislivelloNegativo', 'Dislivello negativo', { type: 'number', min: 0 }),
+    field('LinkWhipLive', 'fldLinkWhipLive', 'Link Whip Live', { placeholder: 'https://' }),
+    field('LinkFacebook', 'fldlinkFacebook', 'Link foto', {}),
+    field('LinkFocus', 'fldLinkFocus', 'Link Focus', {}),
+    field('LinkSantaCruz', 'fldLinkSantaCruz', 'Link SantaCruz', {}),
   ),
   section(
     'IonListDifficolta',
@@ -239,7 +223,7 @@ const form = [
           ...years,
         }),
         time('OraTT', 'LabelOraTT', 'Ora', 'fldOraTT', clock),
-        field('fldNomeLuogoTT', 'Luogo', {}),
+        field('NomeLuogoTT', 'fldNomeLuogoTT', 'Luogo', {}),
         address('LuogoTT', 'fldLuogoTT', 'Indirizzo', 'scegliTerzoTempo'),
       ],
     },
@@ -302,8 +286,8 @@ export const tree = [
                 class: 'IonButtons',
                 name: 'IonButtons',
                 children: [
-                  headerButton('btnGiri', 'bicycle', 'scegliGiro'),
-                  headerButton('btnSalva', 'checkmark-circle', 'salva'),
+                  headerButton('btnGiri', 'bicycle', 'Scegli un giro', 'scegliGiro'),
+                  headerButton('btnSalva', 'checkmark-circle', 'Salva', 'salva'),
                 ],
               },
             ],

@@ -8,6 +8,7 @@ import { vltTipoPartecipante } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { saveFailed, warning } from '../shared/dialogs.ts';
+import { page } from '../shared/page.ts';
 import {
   column,
   formatOf,
@@ -23,73 +24,49 @@ import {
 const text = <const N extends string>(name: N) => ({ class: 'IonText', name }) as const;
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
+  page('IonNavBar', 'Terzo Tempo', [
+    column(
       {
-        class: 'IonHeader',
-        name: 'IonHeader',
+        class: 'IonCard',
+        name: 'IonCard',
         children: [
+          pictureStrip,
           {
-            class: 'IonNavBar',
-            name: 'IonNavBar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            children: [{ class: 'IonTitle', name: 'IonTitle', innerText: 'Terzo Tempo' }],
+            class: 'IonCardSection',
+            name: 'Content',
+            type: 'content',
+            children: [
+              ...titleAndDays,
+              heading('TitoloLuogo', 'Dove'),
+              text('fldLuogo'),
+              place('cntLuogoTT', 'LuogoTT', 'vaiTerzoTempo', heading('TitoloRitrovo1', 'Indirizzo')),
+              heading('TitoloOre', 'Ore'),
+              text('fldOraTT'),
+              heading('TitoloScadenza', 'Termine Prenotazione'),
+              text('fldDataScadenza'),
+            ],
           },
         ],
       },
       {
-        class: 'IonContent',
-        name: 'IonContent',
+        class: 'Container',
+        name: 'cntPartecipa',
+        className: 'padding',
         children: [
-          column(
-            {
-              class: 'IonCard',
-              name: 'IonCard',
-              children: [
-                pictureStrip,
-                {
-                  class: 'IonCardSection',
-                  name: 'Content',
-                  type: 'content',
-                  children: [
-                    ...titleAndDays,
-                    heading('TitoloLuogo', 'Dove'),
-                    text('fldLuogo'),
-                    place('cntLuogoTT', 'LuogoTT', 'vaiTerzoTempo', heading('TitoloRitrovo1', 'Indirizzo')),
-                    heading('TitoloOre', 'Ore'),
-                    text('fldOraTT'),
-                    heading('TitoloScadenza', 'Termine Prenotazione'),
-                    text('fldDataScadenza'),
-                  ],
-                },
-              ],
-            },
-            {
-              class: 'Container',
-              name: 'cntPartecipa',
-              className: 'padding',
-              children: [
-                {
-                  class: 'IonButton',
-                  name: 'btnPartecipa',
-                  label: 'Partecipa',
-                  color: 'secondary',
-                  block: true,
-                  round: true,
-                  debouncingTimeout: 2000,
-                  _on: { onClick: 'partecipa' },
-                },
-              ],
-            },
-          ),
+          {
+            class: 'IonButton',
+            name: 'btnPartecipa',
+            label: 'Partecipa',
+            color: 'secondary',
+            block: true,
+            round: true,
+            debouncingTimeout: 2000,
+            _on: { onClick: 'partecipa' },
+          },
         ],
       },
-    ],
-  },
+    ),
+  ]),
   {
     class: 'Collection',
     name: 'dmEvento',

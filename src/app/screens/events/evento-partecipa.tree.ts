@@ -1,5 +1,6 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
+import { page } from '../shared/page.ts';
 import { column, figureColumns, pictureStrip, rideFigures, titleAndDays } from './event-card.ts';
 
 const choice = <const I extends string, const T extends string, const M extends object>(
@@ -19,112 +20,88 @@ const choice = <const I extends string, const T extends string, const M extends 
   }) as const;
 
 export const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
+  page('IonNavBar', 'Partecipazione', [
+    column(
       {
-        class: 'IonHeader',
-        name: 'IonHeader',
+        class: 'IonCard',
+        name: 'IonCard',
         children: [
+          pictureStrip,
           {
-            class: 'IonNavBar',
-            name: 'IonNavBar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            children: [{ class: 'IonTitle', name: 'IonTitle', innerText: 'Partecipazione' }],
+            class: 'IonCardSection',
+            name: 'Content',
+            type: 'content',
+            children: [...titleAndDays, { class: 'Container', name: 'cntMTB', children: rideFigures }],
           },
         ],
       },
       {
-        class: 'IonContent',
-        name: 'IonContent',
+        class: 'IonList',
+        name: 'IonList',
         children: [
-          column(
-            {
-              class: 'IonCard',
-              name: 'IonCard',
-              children: [
-                pictureStrip,
-                {
-                  class: 'IonCardSection',
-                  name: 'Content',
-                  type: 'content',
-                  children: [...titleAndDays, { class: 'Container', name: 'cntMTB', children: rideFigures }],
-                },
-              ],
-            },
-            {
-              class: 'IonList',
-              name: 'IonList',
-              children: [
-                choice('PartecipaEvento', "Partecipo all'evento", 'IonToggleEvento', {}),
-                choice('TerzoTempo', 'Partecipo al terzo tempo', 'IonToggleTT', {
-                  _on: { onClick: 'mostraTerzoTempo' },
-                }),
-              ],
-            },
-            {
-              class: 'Container',
-              name: 'InfoTerzoTempo',
-              className: 'flex-column',
-              visible: false,
-              children: [
-                { class: 'IonText', name: 'fldTerzoTempo', className: 'padding-horizontal' },
-                {
-                  class: 'IonItem',
-                  name: 'PartecipantiTT',
-                  children: [
-                    {
-                      class: 'IonInput',
-                      name: 'fldPartecipantiTT',
-                      type: 'number',
-                      label: 'Numero Partecipanti',
-                      labelPosition: 'stacked',
-                      value: '1',
-                      min: 1,
-                    },
-                  ],
-                },
-                {
-                  class: 'IonItem',
-                  name: 'ConChi',
-                  children: [
-                    {
-                      class: 'IonInput',
-                      name: 'fldConChi',
-                      type: 'textarea',
-                      label: 'Partecipo insieme a',
-                      labelPosition: 'stacked',
-                    },
-                  ],
-                },
-              ],
-            },
-            {
-              class: 'Container',
-              name: 'cntPartecipa',
-              className: 'padding',
-              children: [
-                {
-                  class: 'IonButton',
-                  name: 'btnPartecipa',
-                  label: 'Partecipa',
-                  color: 'secondary',
-                  block: true,
-                  round: true,
-                  disabled: true,
-                  debouncingTimeout: 6000,
-                  _on: { onClick: 'partecipa' },
-                },
-              ],
-            },
-          ),
+          choice('PartecipaEvento', "Partecipo all'evento", 'IonToggleEvento', {}),
+          choice('TerzoTempo', 'Partecipo al terzo tempo', 'IonToggleTT', {
+            _on: { onClick: 'mostraTerzoTempo' },
+          }),
         ],
       },
-    ],
-  },
+      {
+        class: 'Container',
+        name: 'InfoTerzoTempo',
+        className: 'flex-column',
+        visible: false,
+        children: [
+          { class: 'IonText', name: 'fldTerzoTempo', className: 'padding-horizontal' },
+          {
+            class: 'IonItem',
+            name: 'PartecipantiTT',
+            children: [
+              {
+                class: 'IonInput',
+                name: 'fldPartecipantiTT',
+                type: 'number',
+                label: 'Numero Partecipanti',
+                labelPosition: 'stacked',
+                value: '1',
+                min: 1,
+              },
+            ],
+          },
+          {
+            class: 'IonItem',
+            name: 'ConChi',
+            children: [
+              {
+                class: 'IonInput',
+                name: 'fldConChi',
+                type: 'textarea',
+                label: 'Partecipo insieme a',
+                labelPosition: 'stacked',
+              },
+            ],
+          },
+        ],
+      },
+      {
+        class: 'Container',
+        name: 'cntPartecipa',
+        className: 'padding',
+        children: [
+          {
+            class: 'IonButton',
+            name: 'btnPartecipa',
+            label: 'Partecipa',
+            color: 'secondary',
+            block: true,
+            round: true,
+            disabled: true,
+            debouncingTimeout: 6000,
+            _on: { onClick: 'partecipa' },
+          },
+        ],
+      },
+    ),
+  ]),
   {
     class: 'Collection',
     name: 'dmEvento',

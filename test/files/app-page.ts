@@ -1,4 +1,9 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
+import type { UiEvent } from '../../src/shared/wire/ui-event.ts';
+import { setHost } from '../../src/server/core/host.ts';
+import { openSession } from '../../src/server/core/session/session.ts';
+import { state } from '../../src/server/core/process/state.ts';
+import '../../src/server/device/register.ts';
 import { FS } from '../../src/server/fs/fs.ts';
 import { keepFilesInPage } from '../../src/server/fs/page.ts';
 import { pageFiles } from '../../src/web/files/page-files.ts';
@@ -7,15 +12,15 @@ import { outcome } from './outcome.ts';
 import { runRequests } from './requests.ts';
 
 /** The server side's files in a page: the page's own, or inside a launcher's frame the phone's. */
-const eleMap: Record<string, { CB(content: unknown): void }> = {};
-
-addEventListener('message', ({ data }) => {
-  const { source, obj, id, content } = data as Record<string, string>;
-  if (source === 'shell' && id === 'CB') eleMap[obj!]?.CB(content);
-});
-
+setHost({ mode: 'page', send() {}, exit() {}, install() {} });
 keepFilesInPage(pageFiles());
-const fs = FS.createFS({ app: { id: 's1', eleMap, device: { isInsideShell: window.parent !== window } } });
+const session = openSession('S1');
+state.fs = FS.createFS({ app: session }) as never;
+addEventListener('message', ({ data }) => {
+  if ((data as UiEvent).source === 'shell') session.processRequest([data as UiEvent]);
+});
+if (window.parent !== window) session.device.setProp({ _isInsideShell: true });
+const fs = state.fs as unknown as FS;
 
 export const appFiles = {
   cases: () => runCases(fs),

@@ -14,6 +14,7 @@ import {
   type ShellRequest,
 } from '../../shared/files/shell-protocol.ts';
 import { generateUID24 } from '../../shared/ids.ts';
+import { markKind } from '../core/kind.ts';
 import { publish } from '../core/namespace.ts';
 import { forwardAll } from './forward-all.ts';
 import { FS } from './fs.ts';
@@ -62,6 +63,7 @@ export class ShellDriver extends FS {
     answer?.(result.args);
   }
 }
+markKind(ShellDriver, 'device'); // or the session would refuse its answers
 publish('ShellDriver', ShellDriver);
 
 /** The id under which the launcher keeps a file while it is open. */

@@ -125,7 +125,7 @@ export function describeDocuments(open: () => Session): void {
     expect(await outcome(inner.save())).toBe(true); // it was brought back to life by the first rollback, not the second
   });
 
-  test('saves that have nothing to do with each other wait for each other, even within one method', async () => {
+  test('what has nothing to do with a save waits for its end, even within one method', async () => {
     const app = open();
     let goOn!: () => void;
     rules.onSave = function* (doc, { phase }): Waiting<void> {
@@ -145,11 +145,16 @@ export function describeDocuments(open: () => Session): void {
     );
     await expect.poll(() => goOn).toBeDefined();
     const last = outcome(later.save());
+    const plain = outcome(databaseOf(app).execute("insert into Autori (ID, Nome) values (4711, 'diretto')"));
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect([beside.inserted, later.inserted]).toEqual([true, true]);
     goOn();
-    expect([await both, await last]).toEqual([[false, true], true]);
-    expect([await titlesOf(beside.ID), await titlesOf(later.ID)]).toEqual([[], ['Subito']]);
+    expect([await both, await last, await plain]).toEqual([[false, true], true, 1]);
+    expect([await titlesOf(beside.ID), await titlesOf(later.ID), await titlesOf(4711)]).toEqual([
+      [],
+      ['Subito'],
+      [],
+    ]);
   });
 
   test('of two sessions that change one record at once the second is told', async () => {

@@ -1,7 +1,6 @@
-import { currentFlow, inFlow, wait, type Flow, type Waiting } from '../../shared/coroutine.ts';
-import { nextTurn } from '../../shared/next-turn.ts';
-import { after } from '../../shared/timers.ts';
+import { currentFlow, inFlow, type Waiting } from '../../shared/coroutine.ts';
 import { Single } from '../database/connection/single.ts';
+import { endOfTransaction, isInside, type TransactionFlow } from '../database/connection/transaction.ts';
 import type { Database } from '../database/database.ts';
 import type { SqlClient } from '../database/model/dialect.ts';
 
@@ -22,16 +21,13 @@ export interface Outcome {
 }
 
 /** A transaction, or the part behind a savepoint. What happens in it happens one after the other, since parts nest. */
-export interface Level extends Flow {
-  readonly client: SqlClient;
+export interface Level extends TransactionFlow {
   readonly turn: Single;
   /** What was written in it. */
   readonly parts: Outcome[];
 }
 
 type Work = (level: Level) => Waiting<boolean>;
-
-const patience = 30_000;
 
 const newLevel = (client: SqlClient): Level => ({
   within: currentFlow(),
@@ -50,14 +46,12 @@ const begun = new WeakMap<SqlClient, Level>();
 
 /** The level in which the caller works; null when the transaction is somebody else's, nothing without a transaction. */
 function levelIn(store: Database): Level | null | undefined {
-  const { transaction, transactionFlow } = store;
+  const { transaction } = store;
   if (!transaction) return undefined;
-  let isOurs = !transactionFlow; // nobody can be told from who has begun it
   for (let flow = currentFlow(); flow; flow = flow.within) {
     if ((flow as Partial<Level>).client === transaction) return flow as Level;
-    isOurs ||= flow === transactionFlow;
   }
-  if (!isOurs) return null;
+  if (!isInside(store)) return null;
   const known = begun.get(transaction);
   if (known) return known;
   const level = newLevel(transaction);
@@ -156,22 +150,6 @@ function* behindSavepoint(
     outer.parts.push(...level.parts);
   }
   return good;
-}
-
-function endOfTransaction(store: Database): Generator<unknown, void, any> {
-  return wait<void>((resume) => {
-    let waiting = true;
-    const goOn = (error?: unknown): void => {
-      if (!waiting) return;
-      waiting = false;
-      timer.stop();
-      nextTurn(() => resume(undefined, error)); // whoever has ended it finishes first
-    };
-    const timer = after(patience, () =>
-      goOn(new Error(`Another change has kept ${store.name} for more than ${patience / 1000} seconds`)),
-    );
-    store.endTransactionCallback.push(() => goOn());
-  });
 }
 
 /**

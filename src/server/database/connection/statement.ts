@@ -3,6 +3,7 @@ import type { Database } from '../database.ts';
 import type { SqlResult } from '../model/dialect.ts';
 import { open } from './connection.ts';
 import { traceFailure, traceQuery, traceResult } from './trace.ts';
+import { outsideOthers } from './transaction.ts';
 
 /** As many rows of a result go into the debug trace. */
 const tracedRows = 10;
@@ -14,6 +15,7 @@ export function* runStatement(
   readOnly: boolean,
   parameters: readonly unknown[],
 ): Generator<unknown, SqlResult, any> {
+  if (!readOnly) yield* outsideOthers(db);
   const record = db.log(`Execute SQL: ${sql}`);
   db.handleAutoClose(1);
   if (!readOnly) db.lastRowsAffected = db.lastInsertId = undefined;

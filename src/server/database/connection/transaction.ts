@@ -1,9 +1,52 @@
-import { currentFlow, settled } from '../../../shared/coroutine.ts';
+import { currentFlow, settled, wait, type Flow } from '../../../shared/coroutine.ts';
+import { nextTurn } from '../../../shared/next-turn.ts';
+import { after } from '../../../shared/timers.ts';
 import { isWaiting } from '../../../shared/waiting-methods.ts';
 import type { Database } from '../database.ts';
 import type { SqlClient } from '../model/dialect.ts';
 import { clean, open } from './connection.ts';
 import { traceFailure, traceQuery } from './trace.ts';
+
+/** Somebody whose work belongs to the transaction that is open in that connection. */
+export interface TransactionFlow extends Flow {
+  readonly client: SqlClient;
+}
+
+/** Whether the caller's work belongs to the open transaction. */
+export function isInside({ transaction, transactionFlow }: Database): boolean {
+  if (!transactionFlow) return true; // nobody can be told from who has begun it
+  for (let flow = currentFlow(); flow; flow = flow.within) {
+    if (flow === transactionFlow || (flow as Partial<TransactionFlow>).client === transaction) return true;
+  }
+  return false;
+}
+
+const patience = 30_000;
+
+export function endOfTransaction(db: Database): Generator<unknown, void, any> {
+  return wait<void>((resume) => {
+    let waiting = true;
+    const goOn = (error?: unknown): void => {
+      if (!waiting) return;
+      waiting = false;
+      timer.stop();
+      nextTurn(() => resume(undefined, error)); // whoever has ended it finishes first
+    };
+    const timer = after(patience, () =>
+      goOn(new Error(`Another change has kept ${db.name} for more than ${patience / 1000} seconds`)),
+    );
+    db.endTransactionCallback.push(() => goOn());
+  });
+}
+
+/** Lets a write wait for a transaction that is not its own: it would be undone with it, although it was answered. */
+export function* outsideOthers(db: Database): Generator<unknown, void, any> {
+  for (;;) {
+    if (db.beginning.running) yield* db.beginning.ended();
+    else if (db.transaction && !isInside(db)) yield* endOfTransaction(db);
+    else return;
+  }
+}
 
 /** Begins a transaction; false when there was one already, which the caller has joined and must not end. */
 export function* begin(db: Database): Generator<unknown, boolean, any> {

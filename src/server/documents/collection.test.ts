@@ -53,11 +53,16 @@ test('a list shows what another one owns, row by row', () => {
 });
 
 test('a list shows a single document', () => {
-  const [first] = books('a').rows as [Libro];
+  const owned = books('a', 'b');
+  owned.setOriginal();
+  const [first] = owned.rows as [Libro];
   const list = new Collection<Libro>(app, Libro);
   list.document = first;
   list.document = first;
   expect([list.length, list.document!.document, first.refDocuments.length]).toEqual([1, first, 1]);
+  list.document!.Titolo = 'x';
+  list.undoChanges();
+  expect(titles(owned)).toEqual(['a', 'b']);
   list.document = null;
   expect([list.length, first.refDocuments.length]).toEqual([0, 0]);
 });

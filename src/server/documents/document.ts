@@ -303,7 +303,7 @@ export class Document extends DataRow {
   }
   /** Takes back what was changed since then. */
   override restoreOriginal(childLevel: number = allLevels): void {
-    changes.restoreOriginal(this, childLevel);
+    changes.restoreOriginal(this.document, childLevel);
   }
   clear(childLevel: number = allLevels): void {
     changes.clear(this, childLevel);

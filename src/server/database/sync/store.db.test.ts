@@ -17,6 +17,7 @@ function open(sync: object = {}): Postgres {
 const ids = (messages: StoredMessage[]): unknown[] => messages.map(({ id }) => id);
 
 test('messages are stored, read, changed and deleted; the first row stays', async () => {
+  Postgres.sequences = { A: 40 }; // a phone's session in this process has a table of the same name
   const db = open();
   const ts = new Date('2024-05-01T10:00:00Z');
   const message: StoredMessage = {

@@ -117,11 +117,10 @@ export function* syncExistsTable(db: Database, handler: string): Generator<unkno
 
 /** Creates the table with its first row. */
 export function* syncCreateTable(db: Database, handler: string): Generator<unknown, void, any> {
+  const { create, ownNumbers } = db.dialect.messages;
   const owner = db.dbnamePrefix ? db.quote(db.dbnamePrefix) : undefined;
-  for (const sql of db.dialect.messages.create(db.quote(tableOf(handler)), owner)) {
-    yield* runStatement(db, sql, false, []);
-  }
-  if (numbering.last) numbering.last[handler] = 1;
+  for (const sql of create(db.quote(tableOf(handler)), owner)) yield* runStatement(db, sql, false, []);
+  if (ownNumbers) (numbering.last ??= {})[handler] = 1;
 }
 
 // ---- Writing ----
@@ -167,8 +166,9 @@ export function* syncInsertIntoTable(
   const ts = message.ts === undefined ? new Date() : message.ts;
   const select: AssignmentToken[] = [];
   let id: number | undefined;
-  if (numbering.last) {
-    id = numbering.last[handler] = (numbering.last[handler] ?? 0) + 1;
+  if (db.dialect.messages.ownNumbers) {
+    const last = (numbering.last ??= {});
+    id = last[handler] = (last[handler] ?? 0) + 1;
     select.push(assign('id', id, 'i'));
   }
   if (sender) select.push(assign('sender', sender, 'vc'));

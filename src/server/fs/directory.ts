@@ -2,7 +2,7 @@ import { run, settled, type Resumer, type Waiting } from '../../shared/coroutine
 import type { DirectoryRef, StorageKind } from '../../shared/files/contract.ts';
 import { besidePath, normalizePath } from '../../shared/files/paths.ts';
 import { publish } from '../core/namespace.ts';
-import { answerMade, type File, type Made } from './file.ts';
+import { making, type File, type Made } from './file.ts';
 import type { FS } from './fs.ts';
 
 /** One folder; an empty path stands for the root of its type. */
@@ -53,7 +53,7 @@ export class Directory implements DirectoryRef {
   /** Copies the folder with its content to another path of its type and gives the new folder. */
   copy(newPath: string, done?: Made<Directory>): Waiting<Directory> {
     const copy = this.fs.directory(newPath, this.type);
-    return answerMade(this.making(this.fs.perform('copyDir', this, copy), copy), copy, done);
+    return making(this.fs.perform('copyDir', this, copy), copy, done);
   }
 
   /** Lists the folder's files and folders; with a depth also those of so many levels below. */
@@ -76,18 +76,12 @@ export class Directory implements DirectoryRef {
   /** Packs the folder's content into an archive beside it and gives that. */
   zip(done?: Made<File>): Waiting<File> {
     const archive = this.fs.file(`${this.path}.zip`, this.type);
-    return answerMade(this.making(this.fs.perform('zipDirectory', this, archive), archive), archive, done);
+    return making(this.fs.perform('zipDirectory', this, archive), archive, done);
   }
 
   /** Removes the folder with its content; a missing one is no error. */
   *remove(): Waiting<void> {
     yield* settled(this.fs.perform('removeDirRecursive', this));
-  }
-
-  /** Waits for an operation that fills a new object. */
-  private *making<T>(work: Promise<void>, made: T): Waiting<T> {
-    yield* settled(work);
-    return made;
   }
 }
 publish('Directory', Directory);

@@ -10,8 +10,12 @@ import { recode, type CryptOutput } from './recode.ts';
 /** Takes an object that the operation made, also when the operation failed. */
 export type Made<T> = (made: T, error?: unknown) => void;
 
-/** Gives the outcome of a running operation to a callback that wants the new object in any case. */
-export function answerMade<T>(work: Waiting<T>, made: T, done: Made<T> | undefined): Waiting<T> {
+/** Waits for an operation that fills a new object, and gives that object. */
+export function making<T>(operation: Promise<void>, made: T, done?: Made<T>): Waiting<T> {
+  const work = (function* (): Waiting<T> {
+    yield* settled(operation);
+    return made;
+  })();
   if (done) run(work, (_, error) => (error ? done(made, error) : done(made)));
   return work;
 }
@@ -168,7 +172,7 @@ export class File implements FileRef {
   /** Copies the file to another path of its type and gives the new file. */
   copy(newPath: string, done?: Made<File>): Waiting<File> {
     const copy = this.fs.file(newPath, this.type);
-    return answerMade(this.making(this.fs.perform('copyFile', this, copy), copy), copy, done);
+    return making(this.fs.perform('copyFile', this, copy), copy, done);
   }
 
   /** Gives the file another name in its folder. */
@@ -197,18 +201,12 @@ export class File implements FileRef {
   /** Packs the file into an archive beside it and gives that. */
   zip(done?: Made<File>): Waiting<File> {
     const archive = this.fs.file(`${this.path}.zip`, this.type);
-    return answerMade(this.making(this.fs.perform('zipFile', this, archive), archive), archive, done);
+    return making(this.fs.perform('zipFile', this, archive), archive, done);
   }
   /** Unpacks the archive into a folder and gives that. */
   unzip(path: string, done?: Made<Directory>): Waiting<Directory> {
     const directory = this.fs.directory(path, this.type);
-    return answerMade(this.making(this.fs.perform('unzip', this, directory), directory), directory, done);
-  }
-
-  /** Waits for an operation that fills a new object. */
-  private *making<T>(work: Promise<void>, made: T): Waiting<T> {
-    yield* settled(work);
-    return made;
+    return making(this.fs.perform('unzip', this, directory), directory, done);
   }
 
   /** Copies the file into a file of any file system. */

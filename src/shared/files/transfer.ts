@@ -47,22 +47,25 @@ export async function readLines(
   file: FileRef,
   onLine: (line: string, isEnded: boolean) => void,
 ): Promise<void> {
-  const reading = file.handle as { stopped?: boolean };
-  reading.stopped = false;
+  readingOf(file).isStopped = false;
   const lines = new LineSplitter(file.encoding);
   for await (const piece of piecesOf(storage, file)) {
     for (const line of lines.add(piece)) {
-      if (reading.stopped) return;
+      if (hasEnough(file)) return;
       onLine(line, true);
     }
   }
   const last = lines.rest();
-  if (last !== undefined && !reading.stopped) onLine(last, false);
+  if (last !== undefined && !hasEnough(file)) onLine(last, false);
 }
 
+const readingOf = (file: FileRef): { isStopped?: boolean } => file.handle;
+
 export function stopLines(file: FileRef): void {
-  (file.handle as { stopped?: boolean }).stopped = true;
+  readingOf(file).isStopped = true;
 }
+/** Somebody has stopped the reading of lines. */
+export const hasEnough = (file: FileRef): boolean => Boolean(readingOf(file).isStopped);
 
 /** Gives a file new content. It is written beside the old one and takes its place when it is whole. */
 export async function replaceContent(

@@ -8,7 +8,7 @@ import type {
 } from '../../shared/files/contract.ts';
 import { isPlainName, lastSegment, pathInside } from '../../shared/files/paths.ts';
 import { bytesToWrite, decodeText } from '../../shared/files/text.ts';
-import { readLines, stopLines } from '../../shared/files/transfer.ts';
+import { hasEnough, readLines, stopLines } from '../../shared/files/transfer.ts';
 import { generateUID36 } from '../../shared/ids.ts';
 import {
   ask,
@@ -146,7 +146,9 @@ export function entryStorage(place: EntryPlace): EntryStorage {
     async readLine(file, onLine) {
       if (!stateOf(file).reader) throw new Error('File not opened');
       await readLines(storage, file, (line, isEnded) => {
-        for (const part of (isEnded ? `${line}\n` : line).match(/[^\r]*\r\n?|[^\r]+/g) ?? []) onLine(part);
+        for (const part of (isEnded ? `${line}\n` : line).match(/[^\r]*\r\n?|[^\r]+/g) ?? []) {
+          if (!hasEnough(file)) onLine(part);
+        }
       });
     },
     break: stopLines,

@@ -112,7 +112,7 @@ test('files take 500 entries, and the end of a session writes all', async () => 
   await vi.waitFor(() => expect(sizes()).toContain('003'));
 });
 
-test('nothing is lost when a write fails or somebody closes the file', async () => {
+test('nothing is lost when a write fails, or somebody spoils or closes the file', async () => {
   const session = await collecting();
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { storage } = processFiles()!;
@@ -123,9 +123,13 @@ test('nothing is lost when a write fails or somebody closes the file', async () 
   expect([session.stats.events.length, files()]).toEqual([2, []]);
   session.analytics.save();
   await vi.waitFor(() => expect(sizes()).toEqual(['002']));
-  const [name] = files();
-  renameSync(path.join(folder, name!), path.join(folder, name!.replace('.json', '__@.json')));
+  const file = path.join(folder, files()[0]!);
+  writeFileSync(file, 'no JSON');
   log(session, 1);
+  session.analytics.save();
+  await vi.waitFor(() => expect(sizes()).toEqual(['001']));
+  renameSync(file, file.replace('.json', '__@.json'));
+  log(session, 2);
   session.analytics.onPause();
   await vi.waitFor(() =>
     expect(new Set(received.map(({ body }) => body.events.length))).toEqual(new Set([1, 2])),

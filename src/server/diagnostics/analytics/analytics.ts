@@ -143,7 +143,7 @@ export class Analytics implements Service {
       ...entry,
       id: generateUID24(),
       timeStamp: Date.now(),
-      params: JSON.parse(jsonText(params ?? {})!) as object,
+      params: JSON.parse(jsonText(params ?? {}) ?? '{}') as object,
       currentIdleTime: this.currentIdleTime,
       totalIdleTime: this.totIdleTime,
     });

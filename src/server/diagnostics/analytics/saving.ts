@@ -40,14 +40,9 @@ async function saveFile(analytics: Analytics, dir: Directory, options: SaveOptio
   // A file that somebody has closed meanwhile keeps its id for itself.
   const id = currentFileName && text !== undefined ? currentFileName : generateUID36();
   const file = fileIn(dir, nameOf(id));
-  const entries = text ? entriesIn(text) : undefined;
-  if (text && !entries) {
-    await storage.deleteFile(file);
-    return false;
-  }
 
   analytics.noteEnd();
-  const merged = merge(entries, collected);
+  const merged = merge(text ? entriesIn(text) : undefined, collected); // one that can't be read is written anew
   if (!merged) return false;
   await replaceContent(storage, file, [utf8(JSON.stringify(merged.content))]);
   analytics.currentFileName = id;

@@ -132,7 +132,8 @@ describe('requests', () => {
       obj,
       content: { name: 'value', value: 'secret' },
     });
-    trace.beginRequest([typed(view.user.id), typed(view.password.id), typed('gone')] as never);
+    const key = { id: 'onKeypress', obj: view.password.id, content: { keyCode: 'secret' } };
+    trace.beginRequest([typed(view.user.id), typed(view.password.id), typed('gone'), key] as never);
     trace.addItem('', QUERY, 'odd', { big: 5n });
     trace.addItemParam('p', { getDebugInfo: () => ({ n: 5n }) }, trace.addItem('', QUERY, 'odd'));
     trace.endRequest();
@@ -144,8 +145,9 @@ describe('requests', () => {
       false,
       false,
       false,
+      false,
     ]);
-    expect(items.slice(3)).toMatchObject([{ msg: { big: '5' } }, { params: [{ _n: 'p', n: '5' }] }]);
+    expect(items.slice(4)).toMatchObject([{ msg: { big: '5' } }, { params: [{ _n: 'p', n: '5' }] }]);
   });
 });
 

@@ -1,4 +1,4 @@
-import type { PropertyChange, UiEvent } from '../../../shared/wire/ui-event.ts';
+import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { publish } from '../../core/namespace.ts';
 import { state } from '../../core/process/state.ts';
 import type { Trace } from '../../core/services.ts';
@@ -336,13 +336,10 @@ const isReport = ({ type }: DTTItem): boolean =>
 const fieldsOf = (exception: unknown): { handled?: unknown; stack?: unknown } =>
   typeof exception === 'object' && exception ? exception : {};
 
-/** The content of an event, without what was typed into a password field. */
-function withoutPassword({ id, obj, content }: UiEvent, target: Addressable | undefined): unknown {
-  const change = content as PropertyChange | undefined;
-  if (id !== 'chgProp' || !obj || change?.name !== 'value') return content;
-  if (!target) return { ...change, value: hidden }; // nobody knows any more what it was
-  const { value } = change;
-  return { ...change, value: target['sanitizeValue'] ? target['sanitizeValue'](value) : value };
+/** The content of an event, without what was typed into a password field. Of one that is gone nobody knows what it was. */
+function withoutPassword({ obj, content }: UiEvent, target: Addressable | undefined): unknown {
+  if (!obj || (target && target['type'] !== 'password')) return content;
+  if (typeof content !== 'object' || !content) return content;
+  const { charCode, keyCode, which, ...rest } = content as Record<string, unknown>;
+  return rest['name'] === 'value' ? { ...rest, value: '§' } : rest;
 }
-
-const hidden = '§';

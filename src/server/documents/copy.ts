@@ -55,12 +55,14 @@ export function duplicate<D extends Document>(doc: D, childLevel: number): D {
 /** Makes a copy a new document with keys of its own, and so its children. */
 function renew(copy: Document, source: Document, childLevel: number): void {
   copy.inserted = true;
+  copy.loaded = false; // else it would be saved over the one that it was made from
   for (const { name, pk, datatype, maxlength } of copy.schema.properties) {
-    if (!pk || datatype !== 'id') continue;
+    if (!pk) continue;
     const generate = (Utils as Record<string, unknown>)[`generateUID${maxlength}`] as
       | (() => string)
       | undefined;
-    if (generate) copy.changePropDirect(name, generate());
+    if (datatype === 'id' && generate) copy.changePropDirect(name, generate());
+    if (datatype === 'ai') copy.changePropDirect(name, null); // the database gives the next
   }
   copy.reconnectFK(0);
   copy.onDuplicate(source as never);

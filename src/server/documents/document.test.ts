@@ -211,7 +211,20 @@ test('copies keep their identity, duplicates get a new one', () => {
   const event = evento({ Inizio: new Date(0) });
   const next = event.duplicate();
   next.Inizio!.setFullYear(2000);
-  expect([next.inserted, next.Codice === 'c', event.Inizio]).toEqual([true, false, new Date(0)]);
+  expect([next.inserted, next.loaded, next.Codice === 'c', event.Inizio]).toEqual([
+    true,
+    false,
+    false,
+    new Date(0),
+  ]);
+  const again = doc.duplicate(); // the database counts these
+  expect([again.ID, again.Libri.rows.map((book) => [book!.ID, book!.Titolo])]).toEqual([
+    null,
+    [
+      [null, 'x'],
+      [null, 'Rosso'],
+    ],
+  ]);
 
   // Two new children have no key yet, and are two all the same.
   const parent = new Autore(app, { ID: 3 });

@@ -209,7 +209,10 @@ export class IonAutoComplete extends Element {
         this.choose(entry, event);
         this.field.blur(); // and the keyboard goes
       },
-      leave: () => (document.activeElement === this.field ? this.field.blur() : this.dismiss()),
+      leave: () => {
+        if (document.activeElement === this.field) this.field.blur();
+        else if (!this.leaving) this.dismiss(); // the tap that comes here has taken the focus already
+      },
     });
     const { combo, field, parent } = this;
     combo.open(isWidget(parent, 'IonItem') ? parent.domObj : this.outerObj);

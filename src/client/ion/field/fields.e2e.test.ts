@@ -170,7 +170,7 @@ describeInChromium('fields', () => {
     await expect.poll(options).toEqual([]);
     expect([await text(), await told()]).toEqual(['Paris', []]);
     await page.fill('#a', 'fer');
-    await page.focus('#other');
+    await page.locator('.ion-autocomplete-cmp ion-backdrop').click({ position: { x: 200, y: 200 } });
     await expect.poll(text).toBe('Ferrol');
     await page.fill('#a', 'zzz');
     await page.focus('#other');

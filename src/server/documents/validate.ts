@@ -64,8 +64,8 @@ function* check(doc: Document, options: Validation): Generator<unknown, boolean,
 }
 
 function refuse(doc: Document, why: string): false {
-  const where = Object.keys(doc.columnsErrors).join(', ');
-  doc.app?.dttobj.addWarning('', `Validation failed ${why}: ${where}\n${doc.getDocErrors(0)}`);
+  const names = Object.keys(doc.columnsErrors).join(', '); // what is wrong with them may not name them
+  doc.app?.dttobj.addWarning('', `Validation failed ${why}:\n${doc.getDocErrors(0)}${names}`);
   return false;
 }
 

@@ -60,8 +60,9 @@ export class Bikers extends clubScreen(tree) implements HandlersOf<typeof tree> 
   /** Staff choose here to whom they hand over something. */
   declare consegna: boolean;
 
-  override *onLoad({ coll, consegna = false }: Routes['Bikers']): Waiting<void> {
+  override *onLoad(options?: Routes['Bikers']): Waiting<void> {
     const { app, dmUtente } = this;
+    const { coll, consegna = false } = options ?? {};
     this.consegna = consegna;
     if (coll) {
       // Not every query brings what the list is sorted by.

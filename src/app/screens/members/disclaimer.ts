@@ -39,7 +39,7 @@ const tree = [
 
 /** The terms of the club's rides: to be accepted, or with a way back only to be read. */
 export class Disclaimer extends clubScreen(tree) implements HandlersOf<typeof tree> {
-  override onLoad({ backbutton = false }: Routes['Disclaimer']): void {
+  override onLoad({ backbutton = false }: Routes['Disclaimer'] = {}): void {
     this.IonNavBar.backButton = backbutton;
     this.InfoContainer.visible = this.btnAccetta.visible = !backbutton;
   }

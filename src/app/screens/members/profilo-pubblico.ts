@@ -13,7 +13,8 @@ import { tree } from './profilo-pubblico.tree.ts';
 
 /** A member as the others see him: bikes, and the rides behind him. */
 export class ProfiloPubblico extends clubScreen(tree) implements HandlersOf<typeof tree> {
-  override *onLoad({ utente }: Routes['ProfiloPubblico']): Waiting<void> {
+  override *onLoad(options?: Routes['ProfiloPubblico']): Waiting<void> {
+    const utente = options?.utente;
     if (!utente) return;
     this.dmUtente.document = utente;
     this.cntGiri.visible = false;

@@ -55,6 +55,8 @@ export const tree = [
           class: 'IonButton',
           name: 'btnInformativa',
           label: 'Leggi informativa',
+          iconPosition: 'left',
+          className: 'margin-bottom-10',
           color: 'primary',
           block: true,
           outline: true,

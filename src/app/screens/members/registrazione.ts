@@ -36,6 +36,7 @@ export class Registrazione extends clubScreen(tree) implements HandlersOf<typeof
     if (isNotice && info?.informativa) {
       const DataInformativa = this.app.locale.now().toDate();
       Object.assign(this.newcomer, { AccettaInformativa: true, DataInformativa });
+      this.btnInformativa.icon = 'checkmark';
     }
     this.consentiRegistrazione();
   }

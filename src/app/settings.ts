@@ -5,6 +5,8 @@ export const settings = {
   cloudApp: 'verorozerir',
   /** Shows the way to a place on the map. */
   directionsUrl: 'https://www.google.com/maps/dir/',
+  /** What maps show before there is a place on them. */
+  mapCenter: { lat: 45.88, lng: 9.62 },
   /** Who has made the app. */
   makerUrl: 'https://www.example.org/',
   /** The club's statute, as a PDF document. */

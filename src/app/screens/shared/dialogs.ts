@@ -42,16 +42,21 @@ export function* saveOrTell<D extends Pick<Document, 'save'>>(
   app: Session,
   doc: D,
   change: Partial<D> = {},
+  refusal?: string,
 ): Waiting<boolean> {
   const former: Partial<D> = {};
   for (const name of Object.keys(change) as (keyof D)[]) former[name] = doc[name];
   Object.assign(doc, change);
-  if (yield* doc.save()) return true;
-  Object.assign(doc, former);
-  yield* saveFailed(app);
-  return false;
+  let good = false;
+  try {
+    good = yield* doc.save();
+  } finally {
+    if (!good) Object.assign(doc, former); // also when nobody could be reached
+  }
+  if (!good) yield* refusal === undefined ? saveFailed(app) : warning(app, refusal);
+  return good;
 }
 
 /** Deletes a document. After a failure the user knows, and the document is back in its lists. */
-export const deleteOrTell = (app: Session, doc: Document): Waiting<boolean> =>
-  saveOrTell(app, doc, { deleted: true });
+export const deleteOrTell = (app: Session, doc: Document, refusal?: string): Waiting<boolean> =>
+  saveOrTell(app, doc, { deleted: true }, refusal);

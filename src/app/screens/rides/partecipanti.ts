@@ -1,0 +1,174 @@
+import { all, type Waiting } from '../../../shared/coroutine.ts';
+import { encodeMarkup } from '../../../shared/markup.ts';
+import { publish } from '../../../server/core/namespace.ts';
+import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
+import type { Evento } from '../../documents/evento.ts';
+import { CVDB } from '../../documents/registry.ts';
+import { Utente } from '../../documents/utente.ts';
+import { dayLine } from '../../rules/event-text.ts';
+import { vltStatoEventi } from '../../values/club-lists.ts';
+import { formatOf, heading, titleAndDays } from '../events/event-card.ts';
+import type { Routes } from '../routes.ts';
+import { clubScreen } from '../screen.ts';
+import { question, saveFailed, saveOrTell } from '../shared/dialogs.ts';
+import { headerButton } from '../shared/editor.ts';
+import { newest } from '../shared/newest.ts';
+import { page } from '../shared/page.ts';
+
+const member = {
+  class: 'Container',
+  name: 'Template',
+  className: 'box-partecipante',
+  _on: { onClick: 'spunta' },
+  children: [
+    { class: 'Image', name: 'Avatar', className: 'user-photo' },
+    { class: 'IonText', name: 'Nickname', className: 'font-small text-nowrap margin-0' },
+    { class: 'Container', name: 'Status', className: 'user-status' },
+  ],
+} as const;
+
+const tree = [
+  page(
+    'IonNavBar',
+    'Partecipanti',
+    [
+      {
+        class: 'IonList',
+        name: 'IonList',
+        children: [
+          {
+            class: 'IonItem',
+            name: 'IonItem',
+            children: [
+              {
+                class: 'IonInput',
+                name: 'fldAnnotazione',
+                type: 'textarea',
+                rows: 5,
+                label: 'Nota',
+                labelPosition: 'stacked',
+              },
+            ],
+          },
+        ],
+      },
+      {
+        class: 'IonCard',
+        name: 'IonCard',
+        children: [
+          {
+            class: 'Image',
+            name: 'Image',
+            style: { width: '100%', height: '150px', objectFit: 'cover' },
+          },
+          {
+            class: 'IonCardSection',
+            name: 'Content',
+            type: 'content',
+            children: [
+              ...titleAndDays,
+              {
+                class: 'Container',
+                name: 'cntPartecipanti',
+                children: [
+                  heading('TitoloPartecipanti', 'Partecipanti'),
+                  {
+                    class: 'Container',
+                    name: 'partecipantiContainer',
+                    className: 'partecipanti-wizard',
+                    children: [member],
+                  },
+                ],
+              },
+            ],
+          },
+        ],
+      },
+    ],
+    {
+      class: 'IonButtons',
+      name: 'IonButtons',
+      children: [headerButton('btnSalva', 'checkmark-circle', 'Conferma', 'conferma')],
+    },
+  ),
+  {
+    class: 'Collection',
+    name: 'dmUtente',
+    of: () => Utente,
+    template: 'Template',
+    fills: { Nickname: 'NickName' },
+    _on: { onRowComposition: 'componiUtente' },
+  },
+] as const satisfies readonly Definition[];
+
+/** Here staff end an event: with those who came, or by calling it off. */
+export class Partecipanti extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  declare doEvento: Evento;
+  /** The event has taken place; otherwise it is called off. */
+  declare bConcludi: boolean;
+
+  override *onLoad({ doEv, tipo }: Routes['Partecipanti']): Waiting<void> {
+    this.doEvento = doEv;
+    this.bConcludi = tipo === 'concludi';
+    this.Title.innerText = doEv.Titolo;
+    this.Image.src = CVDB.Utils.getFoto(this.app, doEv.FileFoto);
+    this.Image.visible = Boolean(this.Image.src);
+    this.Data.innerText = dayLine(doEv, formatOf(this.app));
+    this.cntPartecipanti.visible = this.bConcludi;
+    if (this.bConcludi) yield* this.loadMembers();
+  }
+  /** Those who have joined stand first, and are ticked already. */
+  private *loadMembers(): Waiting<void> {
+    const { Partecipanti: rows } = this.doEvento;
+    const isNewest = newest(this, 'members');
+    const [members] = yield* all([CVDB.Utente.loadCollection(this.app), rows.reload()]);
+    if (!isNewest()) return;
+    const joined = new Set(rows.getLoopCollection().map(({ IDUtente }) => IDUtente));
+    for (const one of members.getLoopCollection()) one.Partecipa = joined.has(one.Codice);
+    members.orderBy = 'Partecipa desc, NickName';
+    this.dmUtente.collection = members;
+  }
+
+  componiUtente({ document }: RowOf<Partecipanti['dmUtente']>, box: Partecipanti['Template']): void {
+    box.Avatar.src = document.getSrcAvatar();
+    if (document.Partecipa) box.removeClass('inactive');
+    else box.addClass('inactive');
+  }
+  spunta(_event: unknown, { row }: InRow<Partecipanti['dmUtente']>): void {
+    const { document } = row;
+    document.Partecipa = !document.Partecipa;
+  }
+
+  *conferma(): Waiting<void> {
+    const what = this.bConcludi ? 'Concludi' : 'Annullare';
+    if (!(yield* question(this.app, `${what} l'evento <b>${encodeMarkup(this.doEvento.Titolo)}</b> ?`)))
+      return;
+    yield* this.bConcludi ? this.concludiEvento() : this.annullaEvento();
+  }
+  /** A note is added when there is one. */
+  *concludiEvento(): Waiting<void> {
+    const { app, doEvento: event, member: staff } = this;
+    if (this.note.trim()) event.Annotazione = this.note;
+    let good = false;
+    try {
+      good = yield* event.setPartecipanti(this.dmUtente.collection);
+    } finally {
+      if (!good) event.restoreOriginal();
+    }
+    if (!good) return yield* saveFailed(app);
+    yield* event.creaMemoConcludi(staff.Codice);
+    this.pop();
+  }
+  *annullaEvento(): Waiting<void> {
+    const { app, doEvento: event, member: staff } = this;
+    const { Annullato: Stato } = vltStatoEventi;
+    if (!(yield* saveOrTell(app, event, { Stato, Annotazione: this.note }))) return;
+    yield* event.creaMemoAnnulla(staff.Codice);
+    this.pop();
+  }
+  private get note(): string {
+    return String(this.fldAnnotazione.value ?? '');
+  }
+}
+publish('Partecipanti', Partecipanti);

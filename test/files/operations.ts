@@ -40,6 +40,18 @@ export const cases: Case[] = [
     gives: 'new',
   },
   {
+    name: 'writes that nobody waits for keep their order, and are done when the file is closed',
+    *run(fs, home) {
+      const texts = Array.from({ length: 30 }, (_, i) => `${i} ${'x'.repeat((29 - i) * 1000)}\n`);
+      const file = fs.file(`${home.path}/a.txt`);
+      yield* file.create();
+      for (const text of texts) file.write(text);
+      yield* file.close();
+      return (yield* file.readAll()) === texts.join('');
+    },
+    gives: true,
+  },
+  {
     name: 'of a byte buffer the asked part is written, at the asked place',
     *run(fs, home) {
       const file = fs.file(`${home.path}/a.bin`);

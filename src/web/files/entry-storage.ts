@@ -10,6 +10,7 @@ import { isPlainName, lastSegment, pathInside } from '../../shared/files/paths.t
 import { bytesToWrite, decodeText } from '../../shared/files/text.ts';
 import { hasEnough, readLines, stopLines } from '../../shared/files/transfer.ts';
 import { generateUID36 } from '../../shared/ids.ts';
+import { Queue } from '../../shared/queue.ts';
 import {
   ask,
   bytesOf,
@@ -30,7 +31,8 @@ export interface EntryPlace {
 
 /** What a file keeps while it is open. */
 interface OpenFile {
-  writer?: FileWriter;
+  /** It takes one write at a time, and not everybody waits for one before the next. */
+  writer?: { to: FileWriter; queue: Queue };
   /** The content as it was when the file was opened. */
   reader?: { data: Blob; position: number };
 }
@@ -107,19 +109,21 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       const writer = await writerOf(await entryOf(file, true));
       await written(writer, () => writer.truncate(0));
       writer.seek(0);
-      stateOf(file).writer = writer;
+      stateOf(file).writer = { to: writer, queue: new Queue() };
     },
     async openFileForAppend(file) {
       const writer = await writerOf(await entryOf(file, true));
       writer.seek(writer.length);
-      stateOf(file).writer = writer;
+      stateOf(file).writer = { to: writer, queue: new Queue() };
     },
     async openFile(file) {
       stateOf(file).reader = { data: await contentOf(file), position: 0 };
     },
     async close(file) {
+      const { writer } = stateOf(file);
       delete stateOf(file).reader;
       delete stateOf(file).writer;
+      await writer?.queue.run(() => {});
     },
 
     fileExists: (file) =>
@@ -173,8 +177,10 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       if (!writer) throw new Error('File not open for write');
       const content =
         data instanceof Blob ? data : new Blob([bytesToWrite(data, file.encoding, offset, size)]);
-      if (position != null && position >= 0) writer.seek(position);
-      await written(writer, () => writer.write(content));
+      await writer.queue.run(() => {
+        if (position != null && position >= 0) writer.to.seek(position);
+        return written(writer.to, () => writer.to.write(content));
+      });
     },
 
     async copyFile(file, newFile) {

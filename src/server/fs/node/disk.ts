@@ -19,6 +19,7 @@ import type { DirectoryRef, FileOperations, FileRef, ListedEntry } from '../../.
 import { besidePath, isPlainName, lastSegment } from '../../../shared/files/paths.ts';
 import { bytesToWrite, decodeText, isBytes } from '../../../shared/files/text.ts';
 import { put, readLines, stopLines } from '../../../shared/files/transfer.ts';
+import { Queue } from '../../../shared/queue.ts';
 import { httpRequest } from './http-request.ts';
 import type { NodeDriver } from './node-driver.ts';
 import { replaceFile } from './replace-file.ts';
@@ -225,13 +226,18 @@ class Writer {
   /** Where the next write goes; none when the system puts every write behind the last byte. */
   #position: number | null;
   #stream: WriteStream | undefined;
+  /** Not everybody waits for a write before the next. */
+  #writes = new Queue();
 
   constructor(handle: FileHandle, position: number | null) {
     this.#handle = handle;
     this.#position = position;
   }
 
-  async write(bytes: Uint8Array, position?: number): Promise<void> {
+  write(bytes: Uint8Array, position?: number): Promise<void> {
+    return this.#writes.run(() => this.#write(bytes, position));
+  }
+  async #write(bytes: Uint8Array, position?: number): Promise<void> {
     if (this.#position !== null && position !== undefined) this.#position = position;
     for (let done = 0; done < bytes.length;) {
       const { bytesWritten } = await this.#handle.write(bytes, done, bytes.length - done, this.#position);
@@ -248,7 +254,7 @@ class Writer {
 
   async close(): Promise<void> {
     try {
-      if (this.#stream) await finished(this.#stream.end());
+      await this.#writes.run(() => this.#stream && finished(this.#stream.end()));
     } finally {
       await closeHandle(this.#handle);
     }

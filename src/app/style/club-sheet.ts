@@ -182,21 +182,6 @@ ion-tabbar .has-icon .tab-badge {
   right: calc(50% - 22px);
 }
 
-/* Names of buttons: below the bar there is room for them, and fingers don't hover. */
-ion-header [class*="hint--"]::before {
-  display: none;
-}
-ion-header [class*="hint--"]::after {
-  inset: 100% 0 auto auto;
-  transform: none;
-}
-@media (hover: none) {
-  [class*="hint--"]::before,
-  [class*="hint--"]::after {
-    display: none;
-  }
-}
-
 /* Rows and fields */
 
 [data-look="md"] ion-toggle[primary] .toggle-checked {
@@ -257,6 +242,11 @@ ion-list .item-input.input-has-focus:last-child {
   border-bottom-color: $primary;
   box-shadow: inset 0 -1px 0 0 $primary;
 }
+.input-error-message,
+.datetime-error-message {
+  padding-bottom: 4px;
+  color: #ff7070;
+}
 .text-input:-webkit-autofill {
   -webkit-text-fill-color: #fff;
   box-shadow: 0 0 0 100px $darksoft inset;
@@ -299,6 +289,15 @@ ion-thumbnail img:not([src]),
   display: flex;
   flex-wrap: wrap;
   height: 168px;
+}
+@media (min-width: 768px) {
+  .photo-slot,
+  .photo-band {
+    width: 560px;
+    max-width: 100%;
+    height: 300px;
+    margin: 0 auto;
+  }
 }
 .info-rows ion-row {
   padding: 10px 0;

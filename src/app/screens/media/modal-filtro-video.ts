@@ -51,7 +51,7 @@ const tree = [
                     icon: 'close',
                     iconPosition: 'only',
                     color: 'light',
-                    tooltip: 'Chiudi',
+                    label: 'Chiudi',
                     _on: { onClick: 'chiudi' },
                   },
                 ],

@@ -87,7 +87,7 @@ export const tree = [
                         iconPosition: 'only',
                         clear: true,
                         itemSide: 'right',
-                        tooltip: 'Descrizione',
+                        label: 'Descrizione',
                         _on: { onClick: 'espandi' },
                       },
                     ],

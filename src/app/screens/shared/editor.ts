@@ -5,7 +5,7 @@ import { page } from './page.ts';
 export const headerButton = <const N extends string, const H extends string>(
   name: N,
   icon: string,
-  tooltip: string,
+  label: string,
   handler: H,
 ) =>
   ({
@@ -14,7 +14,7 @@ export const headerButton = <const N extends string, const H extends string>(
     icon,
     iconPosition: 'only',
     color: 'light',
-    tooltip,
+    label,
     debouncingTimeout: 2000,
     _on: { onClick: handler },
   }) as const;

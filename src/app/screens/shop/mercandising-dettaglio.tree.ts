@@ -71,16 +71,16 @@ export const tree = [
       band('Template2', image('ImageB1', '50%', '100%'), image('ImageB2', '50%', '100%')),
       band(
         'Template3',
-        image('ImageC1', '50%', '84px'),
-        image('ImageC2', '50%', '84px'),
-        image('ImageC3', '100%', '84px'),
+        image('ImageC1', '50%', '50%'),
+        image('ImageC2', '50%', '50%'),
+        image('ImageC3', '100%', '50%'),
       ),
       band(
         'Template4',
-        image('ImageD1', '50%', '84px'),
-        image('ImageD2', '50%', '84px'),
-        image('ImageD3', '50%', '84px'),
-        image('ImageD4', '50%', '84px'),
+        image('ImageD1', '50%', '50%'),
+        image('ImageD2', '50%', '50%'),
+        image('ImageD3', '50%', '50%'),
+        image('ImageD4', '50%', '50%'),
       ),
       {
         class: 'Container',

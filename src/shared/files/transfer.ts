@@ -51,12 +51,12 @@ export async function readLines(
   const lines = new LineSplitter(file.encoding);
   for await (const piece of piecesOf(storage, file)) {
     for (const line of lines.add(piece)) {
-      if (hasEnough(file)) return;
+      if (isStopped(file)) return;
       onLine(line, true);
     }
   }
   const last = lines.rest();
-  if (last !== undefined && !hasEnough(file)) onLine(last, false);
+  if (last !== undefined && !isStopped(file)) onLine(last, false);
 }
 
 const readingOf = (file: FileRef): { isStopped?: boolean } => file.handle;
@@ -65,7 +65,7 @@ export function stopLines(file: FileRef): void {
   readingOf(file).isStopped = true;
 }
 /** Somebody has stopped the reading of lines. */
-export const hasEnough = (file: FileRef): boolean => Boolean(readingOf(file).isStopped);
+export const isStopped = (file: FileRef): boolean => Boolean(readingOf(file).isStopped);
 
 /** Gives a file new content. It is written beside the old one and takes its place when it is whole. */
 export async function replaceContent(

@@ -8,7 +8,7 @@ import type {
 } from '../../shared/files/contract.ts';
 import { isPlainName, lastSegment, pathInside } from '../../shared/files/paths.ts';
 import { bytesToWrite, decodeText } from '../../shared/files/text.ts';
-import { hasEnough, readLines, stopLines } from '../../shared/files/transfer.ts';
+import { isStopped, readLines, stopLines } from '../../shared/files/transfer.ts';
 import { generateUID36 } from '../../shared/ids.ts';
 import { Queue } from '../../shared/queue.ts';
 import {
@@ -151,7 +151,7 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       if (!stateOf(file).reader) throw new Error('File not opened');
       await readLines(storage, file, (line, isEnded) => {
         for (const part of (isEnded ? `${line}\n` : line).match(/[^\r]*\r\n?|[^\r]+/g) ?? []) {
-          if (!hasEnough(file)) onLine(part);
+          if (!isStopped(file)) onLine(part);
         }
       });
     },

@@ -4,7 +4,7 @@ import { Mtb } from '../../documents/mtb.ts';
 import { Utente } from '../../documents/utente.ts';
 import { resources } from '../../resources.ts';
 import { page } from '../shared/page.ts';
-import { timelineRow } from '../shared/timeline-row.ts';
+import { pastEvent } from '../shared/past-event.ts';
 
 const bike = {
   class: 'IonItem',
@@ -24,19 +24,6 @@ const bike = {
     },
   ],
 } as const;
-
-const ride = timelineRow('tplGiri', 'apriGiro', resources['CVR-Full-color'], [
-  { class: 'IonText', name: 'Autore', className: 'margin-0 font-small text-nowrap' },
-  {
-    class: 'Container',
-    name: 'Container',
-    className: 'd-flex justify-content-between',
-    children: [
-      { class: 'IonText', name: 'Bikers', className: 'margin-0 font-small color-vibrant' },
-      { class: 'IonIcon', name: 'IcoFacebook', icon: 'camera', className: 'color-vibrant', visible: false },
-    ],
-  },
-]);
 
 const nothing = <const N extends string, const T extends string>(name: N, text: T, innerText: string) =>
   ({
@@ -103,7 +90,7 @@ export const tree = [
         class: 'Container',
         name: 'cntGiri',
         children: [
-          { class: 'IonList', name: 'ListGiri', children: [ride] },
+          { class: 'IonList', name: 'ListGiri', children: [pastEvent('tplGiri', 'apriGiro')] },
           nothing('NessunGiro', 'txtNoGiri', 'Non ha partecipato a nessun evento'),
         ],
       },

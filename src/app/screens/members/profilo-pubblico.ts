@@ -9,6 +9,7 @@ import { loadParticipants } from '../../services/participants.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { openPhoto } from '../shared/open-photo.ts';
+import { showPastEvent } from '../shared/past-event.ts';
 import { tree } from './profilo-pubblico.tree.ts';
 
 /** A member as the others see him: bikes, and the rides behind him. */
@@ -49,14 +50,7 @@ export class ProfiloPubblico extends clubScreen(tree) implements HandlersOf<type
     { document: event }: RowOf<ProfiloPubblico['dmEventi']>,
     row: ProfiloPubblico['tplGiri'],
   ): void {
-    const { Image, Info } = row.Box;
-    const day = this.app.locale.moment(event.DaData);
-    row.DataEvento.Data.innerText = day.format('DD/MM');
-    row.DataEvento.Anno.innerText = day.format('YYYY');
-    if (event.FileFoto) Image.src = CVDB.Utils.getFoto(this.app, event.FileFoto);
-    Info.Autore.innerText = `Inviato da ${event.Nickname ?? ''}`;
-    Info.Container.Bikers.innerText = `${event.Partecipanti.length} bikers`;
-    Info.Container.IcoFacebook.visible = Boolean(event.linkFacebook);
+    showPastEvent(this.app, event, row);
   }
 
   mostraMtb(): void {

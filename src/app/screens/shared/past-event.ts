@@ -4,7 +4,7 @@ import type { Evento } from '../../documents/evento.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { resources } from '../../resources.ts';
 
-/** A past event in a list: its day, a point on the line of time, and its picture, title and riders. */
+/** A past event in a list: its day, a point on the line of time, its picture and what is said of it. */
 export const pastEvent = <const T extends string, const H extends string>(template: T, handler: H) =>
   ({
     class: 'Container',
@@ -33,13 +33,20 @@ export const pastEvent = <const T extends string, const H extends string>(templa
       {
         class: 'Container',
         name: 'Box',
-        className: 'storia-box',
+        className: 'storia-box d-flex',
+        style: { padding: '10px 0' },
         children: [
-          { class: 'Image', name: 'Image', className: 'storia-img', src: resources['CVR-Full-color'] },
+          {
+            class: 'Image',
+            name: 'Image',
+            className: 'storia-img',
+            src: resources['CVR-Full-color'],
+            style: { flex: 'none', borderRadius: '6px' },
+          },
           {
             class: 'Container',
             name: 'Info',
-            style: { flex: '1 1 0%', minWidth: '0' },
+            style: { flex: '1 1 0%', minWidth: '0', marginLeft: '10px' },
             children: [
               {
                 class: 'IonText',

@@ -1,6 +1,3 @@
-import { chmod, mkdtemp, rm } from 'node:fs/promises';
-import os from 'node:os';
-import path from 'node:path';
 import '../src/app/register.ts';
 import '../src/app/cloud/register.ts';
 import { prove } from '../src/app/cloud/login.ts';
@@ -9,27 +6,20 @@ import { CVDB, type DocumentName } from '../src/app/documents/registry.ts';
 import type { Utente } from '../src/app/documents/utente.ts';
 import { clubDatabase } from '../src/app/schema/db-corvalle.ts';
 import { loadParticipants } from '../src/app/services/participants.ts';
-import { embeddedServer } from '../src/host/database/database.ts';
 import { Session } from '../src/server/core/session/session.ts';
 import type { Database } from '../src/server/database/database.ts';
-import { endPools } from '../src/server/database/drivers/postgres/client.ts';
 import { Postgres } from '../src/server/database/drivers/postgres/postgres.ts';
 import '../src/server/database/drivers/postgres/schema.ts';
 import '../src/server/datamap/register.ts';
 import '../src/server/device/register.ts';
 import '../src/server/documents/register.ts';
 import '../src/server/services/register.ts';
-import { run, type Waiting } from '../src/shared/coroutine.ts';
+import { outcome, withDatabase } from './database.ts';
 import type { Figure } from './server-core.ts';
 
 const members = 200;
 const events = 30;
 const riders = 20;
-
-const outcome = <T>(work: Waiting<T>): Promise<T> =>
-  new Promise((resolve, reject) =>
-    run(work, (result, error) => (error ? reject(error as Error) : resolve(result as T))),
-  );
 
 const ClubDatabase = clubDatabase(Postgres);
 
@@ -116,13 +106,9 @@ async function listEvents(app: Session): Promise<number> {
   return statements;
 }
 
-export async function measureClub(): Promise<Figure[]> {
-  const folder = await mkdtemp(path.join(os.tmpdir(), 'club-bench-'));
-  await chmod(folder, 0o755); // as root, the server runs under another user
-  const server = await embeddedServer(folder, 'bench');
-  try {
-    await server.create('club');
-    const open = sessionsOf(`${server.address}/bench-club`);
+export const measureClub = (): Promise<Figure[]> =>
+  withDatabase(async (address) => {
+    const open = sessionsOf(address);
     const db = databaseOf(open());
     db.createDb = function* () {};
     await outcome(db.updateSchema());
@@ -141,9 +127,4 @@ export async function measureClub(): Promise<Figure[]> {
         unit: 'statements',
       },
     ];
-  } finally {
-    await endPools();
-    await server.stop();
-    await rm(folder, { recursive: true, force: true });
-  }
-}
+  });

@@ -1,15 +1,10 @@
-import { chmod, mkdtemp, rm } from 'node:fs/promises';
-import os from 'node:os';
-import path from 'node:path';
 import pg from 'pg';
-import { embeddedServer } from '../src/host/database/database.ts';
-import { run } from '../src/shared/coroutine.ts';
 import { Session } from '../src/server/core/session/session.ts';
 import type { DataType } from '../src/server/core/locale/datatypes.ts';
-import { endPools } from '../src/server/database/drivers/postgres/client.ts';
 import { Postgres } from '../src/server/database/drivers/postgres/postgres.ts';
 import type { DataMap } from '../src/server/datamap/datamap.ts';
 import '../src/server/datamap/register.ts';
+import { outcome, timed, withDatabase } from './database.ts';
 import type { Figure } from './server-core.ts';
 
 const count = 10_000;
@@ -45,37 +40,22 @@ function newMap(address: string): DataMap {
   }) as unknown as DataMap;
 }
 
-/** Milliseconds for one load. */
-async function timed(job: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await job();
-  return performance.now() - start;
-}
-
 /** Loading many rows into a data map takes at most 2.5 times what the database's client needs for them. */
-export async function measureDataMaps(): Promise<Figure[]> {
-  const folder = await mkdtemp(path.join(os.tmpdir(), 'club-bench-'));
-  await chmod(folder, 0o755); // as root, the server runs under another user
-  const server = await embeddedServer(folder, 'bench');
-  const address = `${server.address}/bench-maps`;
-  const client = new pg.Client(address);
-  try {
-    await server.create('maps');
+export const measureDataMaps = (): Promise<Figure[]> =>
+  withDatabase(async (address) => {
+    const client = new pg.Client(address);
     await client.connect();
     await client.query(`create table Sample as select ${columns.map(([, type, value], i) => `(${value})::${type} as C${i}`).join()}
       from generate_series(1, ${count}) n`);
     const query = `select ${names.join()} from Sample`;
     const map = newMap(address);
-    const load = (): Promise<unknown> =>
-      new Promise((resolve, reject) =>
-        run(map.reload(), (_, error) => (error ? reject(error as Error) : resolve(null))),
-      );
     const best = { bare: Infinity, map: Infinity };
     // In turns, and the best of each: others use the machine too.
     for (let i = 0; i < 20; i++) {
       best.bare = Math.min(best.bare, await timed(() => client.query(query)));
-      best.map = Math.min(best.map, await timed(load));
+      best.map = Math.min(best.map, await timed(() => outcome(map.reload())));
     }
+    await client.end();
     if (map.length !== count) throw new Error(`The map has ${map.length} rows`);
     return [
       {
@@ -85,9 +65,4 @@ export async function measureDataMaps(): Promise<Figure[]> {
         unit: 'ms',
       },
     ];
-  } finally {
-    await Promise.all([client.end(), endPools()]);
-    await server.stop();
-    await rm(folder, { recursive: true, force: true });
-  }
-}
+  });

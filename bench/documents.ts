@@ -1,15 +1,10 @@
-import { chmod, mkdtemp, rm } from 'node:fs/promises';
-import os from 'node:os';
-import path from 'node:path';
 import pg from 'pg';
-import { embeddedServer } from '../src/host/database/database.ts';
-import { run, type Waiting } from '../src/shared/coroutine.ts';
 import { publish } from '../src/server/core/namespace.ts';
 import { Session } from '../src/server/core/session/session.ts';
-import { endPools } from '../src/server/database/drivers/postgres/client.ts';
 import { Postgres } from '../src/server/database/drivers/postgres/postgres.ts';
 import { id, key, refersTo, required, table, text } from '../src/server/database/schema/declare.ts';
 import { documentsOf } from '../src/server/documents/define.ts';
+import { outcome, timed, withDatabase } from './database.ts';
 import type { Figure } from './server-core.ts';
 
 const count = 100;
@@ -38,27 +33,10 @@ function newSession(address: string): Session {
   return session;
 }
 
-const outcome = <T>(work: Waiting<T>): Promise<T> =>
-  new Promise((resolve, reject) =>
-    run(work, (result, error) => (error ? reject(error as Error) : resolve(result as T))),
-  );
-
-/** Milliseconds for one run. */
-async function timed(job: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await job();
-  return performance.now() - start;
-}
-
 /** Saving a document with 100 changed children takes at most twice the bare statements in one transaction. */
-export async function measureDocuments(): Promise<Figure[]> {
-  const folder = await mkdtemp(path.join(os.tmpdir(), 'club-bench-'));
-  await chmod(folder, 0o755); // as root, the server runs under another user
-  const server = await embeddedServer(folder, 'bench');
-  const address = `${server.address}/bench-documents`;
-  const client = new pg.Client(address);
-  try {
-    await server.create('documents');
+export const measureDocuments = (): Promise<Figure[]> =>
+  withDatabase(async (address) => {
+    const client = new pg.Client(address);
     await client.connect();
     await client.query(`create table Parents (Codice char(24) primary key, Nome varchar not null);
       create table Children (Codice char(24) primary key, IDParent char(24) not null references Parents,
@@ -91,6 +69,7 @@ export async function measureDocuments(): Promise<Figure[]> {
       for (const child of children) child.Nome = `saved ${round}`;
       best.save = Math.min(best.save, await timed(save));
     }
+    await client.end();
     return [
       {
         what: 'saving a document with 100 changed children, against bare SQL',
@@ -99,9 +78,4 @@ export async function measureDocuments(): Promise<Figure[]> {
         unit: 'ms',
       },
     ];
-  } finally {
-    await Promise.all([client.end(), endPools()]);
-    await server.stop();
-    await rm(folder, { recursive: true, force: true });
-  }
-}
+  });

@@ -86,9 +86,11 @@ export function* inTurn<T>({ turn }: Level, work: () => Waiting<T>): Generator<u
 }
 
 /** Runs the work, and what it has started without waiting for it, to the end. */
-function* complete(level: Level, work: Work): Generator<unknown, boolean, any> {
+function* complete(level: Level, work: Work): Generator<unknown, { good: boolean; failure?: unknown }, any> {
   try {
-    return yield* inFlow(level, work(level));
+    return { good: yield* inFlow(level, work(level)) };
+  } catch (failure) {
+    return { good: false, failure };
   } finally {
     while (level.turn.running) yield* level.turn.ended();
   }
@@ -101,17 +103,11 @@ function* inTransaction(store: Database, work: Work, outcome: Outcome): Generato
     level.parts.push(outcome);
     end(level, committed);
   });
-  let good = false;
-  let failure: unknown;
-  try {
-    good = yield* complete(level, work);
-  } catch (error) {
-    failure = error;
-  }
+  const { good, failure } = yield* complete(level, work);
   try {
     yield* good ? store.commitTransaction() : store.rollbackTransaction();
   } catch (error) {
-    failure ??= error;
+    throw failure ?? error;
   }
   if (failure) throw failure;
   return good;
@@ -130,13 +126,7 @@ function* behindSavepoint(
   yield* store.runSQL(`savepoint ${savepoint}`, false);
   const registered = store.endTransactionCallback.length;
   const level = newLevel(outer.client);
-  let good = false;
-  let failure: unknown;
-  try {
-    good = yield* complete(level, work);
-  } catch (error) {
-    failure = error;
-  }
+  const { good, failure } = yield* complete(level, work);
   level.parts.push(outcome);
   if (!good) {
     for (const tell of store.endTransactionCallback.splice(registered)) tell(false);

@@ -1,0 +1,33 @@
+import { chmod, mkdtemp, rm } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { embeddedServer } from '../src/host/database/database.ts';
+import { run, type Waiting } from '../src/shared/coroutine.ts';
+import { endPools } from '../src/server/database/drivers/postgres/client.ts';
+
+/** Does something with an empty database, on a server that lives no longer than that. */
+export async function withDatabase<T>(work: (address: string) => Promise<T>): Promise<T> {
+  const folder = await mkdtemp(path.join(os.tmpdir(), 'club-bench-'));
+  await chmod(folder, 0o755); // as root, the server runs under another user
+  const server = await embeddedServer(folder, 'bench');
+  try {
+    await server.create('data');
+    return await work(`${server.address}/bench-data`);
+  } finally {
+    await endPools();
+    await server.stop();
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+export const outcome = <T>(work: Waiting<T>): Promise<T> =>
+  new Promise((resolve, reject) =>
+    run(work, (result, error) => (error ? reject(error as Error) : resolve(result as T))),
+  );
+
+/** Milliseconds for one run. */
+export async function timed(job: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await job();
+  return performance.now() - start;
+}

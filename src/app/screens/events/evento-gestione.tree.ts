@@ -2,7 +2,8 @@ import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { TipoAttivita } from '../../documents/tipo-attivita.ts';
 import { vltContattiInfo, vltLocation } from '../../values/club-lists.ts';
-import { field, headerButton } from '../shared/editor.ts';
+import { field, headerButton, heading } from '../shared/editor.ts';
+import { address, grade } from '../shared/route-fields.ts';
 import { column } from './event-card.ts';
 
 /** The class of a row whose label stands above its field, as those of inputs do. */
@@ -60,80 +61,7 @@ const section = <const N extends string, const C extends readonly unknown[]>(
   name: N,
   title: string,
   ...children: C
-) => ({ class: 'IonList', name, children: [divider(title), ...children] }) as const;
-
-const divider = (title: string) =>
-  ({
-    class: 'IonItem',
-    type: 'divider',
-    color: 'dark',
-    children: [{ class: 'IonText', textColor: 'primary', innerText: title }],
-  }) as const;
-
-/** An address that is chosen on the map. */
-const address = <const N extends string, const F extends string, const H extends string>(
-  name: N,
-  input: F,
-  text: string,
-  handler: H,
-) =>
-  ({
-    class: 'IonItem',
-    name,
-    className: 'item-indirizzo-ghost',
-    _on: { onClick: handler },
-    children: [
-      {
-        class: 'IonInput',
-        name: input,
-        label: text,
-        labelPosition: 'stacked',
-        disabled: true,
-        className: 'input-readonly',
-      },
-      { class: 'IonIcon', name: 'IonIcon', icon: 'pin', itemSide: 'right' },
-    ],
-  }) as const;
-
-const grade = <
-  const I extends string,
-  const B extends string,
-  const R extends string,
-  const H extends string,
->(
-  item: I,
-  text: string,
-  badge: B,
-  range: R,
-  handler: H,
-) =>
-  [
-    {
-      class: 'IonItem',
-      name: item,
-      className: 'border-none',
-      children: [
-        { class: 'IonLabel', name: 'IonLabel', innerText: text },
-        { class: 'IonBadge', name: badge, innerText: 'Bassa', className: 'color-dark bg-green' },
-      ],
-    },
-    {
-      class: 'IonItem',
-      children: [
-        {
-          class: 'IonRange',
-          name: range,
-          min: 1,
-          max: 5,
-          step: 1,
-          leftIcon: 'beer',
-          rightIcon: 'medkit',
-          color: 'primary',
-          _on: { onInput: handler },
-        },
-      ],
-    },
-  ] as const;
+) => ({ class: 'IonList', name, children: [heading('Divider', title), ...children] }) as const;
 
 const toggle = <const I extends string, const T extends string, const M extends object>(
   item: I,
@@ -233,7 +161,7 @@ const form = [
     'IonListAperto',
     'APERTO',
     toggle('Aperto', 'Aperto', 'IonToggleAperto', {}),
-    divider('PRENOTABILE'),
+    heading('Divider', 'PRENOTABILE'),
     toggle('Prenotabile', 'Prenotabile', 'IonTogglePrenotabile', {}),
   ),
   {
@@ -241,7 +169,7 @@ const form = [
     name: 'IonListFoto',
     noLines: true,
     children: [
-      divider('FOTO'),
+      heading('Divider', 'FOTO'),
       {
         class: 'IonCard',
         name: 'IonCard',

@@ -4,12 +4,12 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { Evento } from '../../documents/evento.ts';
 import { CVDB } from '../../documents/registry.ts';
-import { difficultyOf } from '../../rules/difficulty.ts';
 import { missingFields } from '../../rules/event-check.ts';
 import { vlTipoGmap, vltStatoEventi, vltTipoEvento } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, question, saveFailed } from '../shared/dialogs.ts';
+import { showBadge } from '../shared/route-fields.ts';
 import { tree } from './evento-gestione.tree.ts';
 
 /** The form on which staff announce an event, change it, or make a new one of it. */
@@ -62,13 +62,11 @@ export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeo
     this.setDifficoltaFisica(DifficoltaFisica);
   }
   setDifficoltaTecnica(grade: unknown): void {
-    const { text, background } = difficultyOf(grade);
-    if (text) Object.assign(this.BadgeDT, { innerText: text, className: `${background} color-dark` });
+    showBadge(this.BadgeDT, grade);
   }
   setDifficoltaFisica(grade: unknown): void {
-    const { text, background } = difficultyOf(grade);
-    const innerText = text.replace('-B', '-b'); // this one badge writes it so
-    if (text) Object.assign(this.BadgeDF, { innerText, className: `${background} color-dark` });
+    showBadge(this.BadgeDF, grade);
+    if (grade === 2) this.BadgeDF.innerText = 'Medio-bassa'; // this one badge writes it so
   }
   cambiaTecnica(): void {
     this.setDifficoltaTecnica(this.fldDifficoltaTecnica.value);

@@ -12,7 +12,7 @@ import type { SqlResult } from '../database/model/dialect.ts';
 import type { JsonQuery, QueryToken, Row, SelectQuery } from '../database/model/query.ts';
 import { buildMap } from './build.ts';
 import { copyRows, toCollection, type DocumentClass, type DocumentMaps } from './copy.ts';
-import { find, parseFindExpression, type FindFilter } from './find.ts';
+import { find, isBoolean, parseFindExpression, type FindFilter } from './find.ts';
 import { debugForm, mapFromJson, mapToJson, type DataMapJson } from './json.ts';
 import { isDataMap } from './kinds.ts';
 import { load, refreshData, startAutoload, type LoadOptions } from './load.ts';
@@ -402,6 +402,9 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   }
   parseFindExpression(text: string, forSetters?: boolean): FindFilter {
     return parseFindExpression(this.schema?.columns ?? {}, text, forSetters);
+  }
+  isBooleanRowCol(name: string): boolean {
+    return isBoolean(this.schema?.columns ?? {}, name);
   }
   /** Shows the rows that match a text; without a text all are shown again. */
   search(text?: string | null): void {

@@ -12,7 +12,8 @@ type Columns = Readonly<Record<string, Pick<DataColumn, 'datatype' | 'stringToVa
 
 const states = new Set(['inserted', 'updated', 'deleted', 'hidden', 'visible', 'error']);
 
-const isBoolean = (columns: Columns, name: string): boolean =>
+/** True for names whose values are only true and false: the states of a row, and columns of that datatype. */
+export const isBoolean = (columns: Columns, name: string): boolean =>
   states.has(name) || columns[name]?.datatype === 'b';
 
 const comparators = [' like ', ' regexp ', '='];

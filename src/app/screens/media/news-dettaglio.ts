@@ -84,7 +84,8 @@ export class NewsDettaglio extends clubScreen(tree) implements HandlersOf<typeof
     this.push('NewsGestione', { news: this.news });
   }
   *elimina(): Waiting<void> {
-    const { app, news } = this;
+    const { app } = this;
+    const news = this.news.clone(); // what is deleted leaves the card at once
     if (!(yield* question(app, `Eliminare la news ${encodeMarkup(news.Titolo)} ?`))) return;
     if (yield* deleteOrTell(app, news, 'Non è stato possibile eliminare la news')) this.pop();
   }

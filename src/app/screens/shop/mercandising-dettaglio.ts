@@ -120,9 +120,10 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
     } else yield* saveFailed(app);
   }
   *cancella(): Waiting<void> {
-    const { app, booking } = this;
+    const { app } = this;
     if (!(yield* question(app, 'Eliminare la prenotazione?'))) return;
-    if (!(yield* deleteOrTell(app, booking))) return;
+    // What is deleted leaves the form at once, so it keeps a copy.
+    if (!(yield* deleteOrTell(app, this.booking.clone()))) return;
     yield* notice(app, 'Operazione eseguita');
     this.pop();
   }

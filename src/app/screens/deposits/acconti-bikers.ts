@@ -63,7 +63,7 @@ const tree = [
           icon: 'list',
           iconPosition: 'only',
           color: 'light',
-          tooltip: 'Elenco acconti',
+          label: 'Elenco acconti',
           _on: { onClick: 'apriElenco' },
         },
       ],

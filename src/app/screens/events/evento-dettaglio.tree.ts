@@ -143,7 +143,6 @@ const details = [
         label: 'Whip',
         icon: 'icon-whip-live',
         iconPosition: 'only',
-        tooltip: 'Segui dal vivo',
         _on: { onClick: 'apriWhip' },
       },
       {
@@ -152,7 +151,7 @@ const details = [
         icon: 'camera',
         iconPosition: 'only',
         color: 'light',
-        tooltip: 'Foto',
+        label: 'Foto',
         _on: { onClick: 'apriFotoEvento' },
       },
     ],

@@ -20,6 +20,8 @@ import type { Figure } from './server-core.ts';
 const members = 200;
 const events = 30;
 const riders = 20;
+const customers = 50;
+const pieces = 30;
 
 const ClubDatabase = clubDatabase(Postgres);
 
@@ -90,6 +92,37 @@ async function joinAll(open: () => Session, codes: string[], event: string): Pro
   return time;
 }
 
+/** Milliseconds until the last of the members who want a piece of the same item at the same moment has an answer. */
+async function bookAll(open: () => Session, codes: string[]): Promise<number> {
+  const [IDUtente] = codes;
+  // One that lies neither ready nor has to be ordered: no letters go out.
+  const item = { NomeProdotto: 'Felpa', Prezzo: 45, NumeroPezzi: pieces, Disponibilita: pieces };
+  const Codice = await store(open(), 'Merchandising', { ...item, IDUtente, Prenotabile: true });
+  const bookings = codes.slice(0, customers).map((code) => {
+    const app = open();
+    prove(app, code);
+    const booking = new CVDB.Prenotazione(app);
+    booking.inserted = true;
+    return Object.assign(booking, { IDMerchandising: Codice, IDUtente: code, Quantita: 1, Taglia: 'M' });
+  });
+  const start = performance.now();
+  const answers = await Promise.all(bookings.map((booking) => outcome(booking.save())));
+  const time = performance.now() - start;
+  const app = open();
+  const stored = await outcome(CVDB.Prenotazione.loadCollection(app, { IDMerchandising: Codice }));
+  const counted = await outcome(CVDB.Merchandising.loadByKey(app, { Codice }));
+  const counts = [
+    answers.filter(Boolean).length,
+    stored.length,
+    counted?.Prenotazioni,
+    counted?.Disponibilita,
+  ];
+  if (counts.join() !== [pieces, pieces, pieces, 0].join()) {
+    throw new Error(`Promised, stored, counted, left: ${counts.join()}`);
+  }
+  return time;
+}
+
 /** The statements that a list of events with those who take part needs. */
 async function listEvents(app: Session): Promise<number> {
   const db = databaseOf(app);
@@ -118,6 +151,12 @@ export const measureClub = (): Promise<Figure[]> =>
         what: `${members} members join one event at the same moment`,
         measured: await joinAll(open, codes, event),
         limit: 5000,
+        unit: 'ms',
+      },
+      {
+        what: `${customers} members book the last ${pieces} pieces at the same moment`,
+        measured: await bookAll(open, codes),
+        limit: 3000,
         unit: 'ms',
       },
       {

@@ -86,5 +86,6 @@ export function phoneOf(cloud: Session): Session {
   phone.locale.timeZone = 'Europe/Rome';
   Document.remote = true; // for sessions on phones only
   gateways.set(phone, connect(phone, cloud));
+  cloud.sync.isServerProxy = () => true;
   return phone;
 }

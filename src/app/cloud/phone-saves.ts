@@ -50,6 +50,18 @@ const treeOf = (doc: Document, childLevel: number): Document[] => [
   ...(childLevel > 0 ? doc.loadChildsToSave().flatMap((child) => treeOf(child, childLevel - 1)) : []),
 ];
 
+type Changes = readonly (readonly [name: string, value: unknown])[];
+
+/** Gives the document the values that are stored, and tells which others it came with. */
+function putBack(doc: Document, row: Row): Changes {
+  const changes = Object.keys(doc.originalValues ?? {})
+    .map((name) => [name, doc.getProp(name) as unknown] as const)
+    .filter(([name, value]) => !compareValues(value ?? null, row[name] ?? null));
+  for (const [name, value] of Object.entries(row)) doc.setProp(name, value, false);
+  doc.originalValues = undefined;
+  return changes;
+}
+
 /**
  * One save that a phone asks for. Its documents are first put back to what is stored, then they take what is allowed. A
  * phone may save much along with what its member has changed: what is forbidden of that does not count, and only when
@@ -73,15 +85,17 @@ class Wish {
   /** False when there is nothing to save for this member. */
   *admit(childLevel: number): Waiting<boolean> {
     const root = this.#root;
-    root.reconnectFK(childLevel);
     const tree = treeOf(root, childLevel);
     const stored = yield* storedRows(tree.filter((doc) => !doc.inserted));
+    const wishes = new Map([...stored].map(([doc, row]) => [doc, putBack(doc, row)]));
+    // What the children are judged by has to be the key with which they will be stored, not one that the phone gave.
+    root.reconnectFK(childLevel);
     for (const doc of tree) {
-      const row = stored.get(doc);
+      const wanted = wishes.get(doc);
       if (doc.inserted && !doc.deleted) yield* this.#insert(doc);
-      else if (row) yield* this.#change(doc, row);
+      else if (wanted && !doc.updated) yield* this.#change(doc, wanted);
       else if (doc === root) throw new Error(refused);
-      else doc.collection!.remove(doc); // it was never there, or is gone already
+      else doc.collection!.remove(doc); // it was never there, is gone already, or belongs to another document
     }
     if (this.#asked) {
       if (!this.#allowed) throw new Error(this.#refusal);
@@ -108,12 +122,7 @@ class Wish {
     for (const [name, value] of Object.entries(set)) doc.setProp(name, value);
   }
 
-  *#change(doc: Document, row: Row): Waiting<void> {
-    const wanted = Object.keys(doc.originalValues ?? {})
-      .map((name) => [name, doc.getProp(name) as unknown] as const)
-      .filter(([name, value]) => !compareValues(value ?? null, row[name] ?? null));
-    for (const [name, value] of Object.entries(row)) doc.setProp(name, value, false);
-    doc.originalValues = undefined;
+  *#change(doc: Document, wanted: Changes): Waiting<void> {
     const typed = doc === this.#root ? this.#typed : '';
     if (!doc.deleted && !wanted.length && !typed) return;
     this.#asked++;
@@ -125,7 +134,7 @@ class Wish {
     else this.#take(doc, wanted, typed, terms);
   }
 
-  #take(doc: Document, wanted: readonly (readonly [string, unknown])[], typed: string, terms: Terms): void {
+  #take(doc: Document, wanted: Changes, typed: string, terms: Terms): void {
     const { only, set = {} } = terms;
     for (const [name, value] of wanted) {
       const isFixed = doc.schema.columns[name]!.pk || name === 'IDUtente';

@@ -1,0 +1,70 @@
+import { beforeAll, expect, test } from 'vitest';
+import { CVDB } from '../../src/app/documents/registry.ts';
+import type { Utente } from '../../src/app/documents/utente.ts';
+import type { Session } from '../../src/server/core/session/session.ts';
+import type { Document } from '../../src/server/documents/document.ts';
+import { outcome } from '../setup/waiting.ts';
+import { usePeople } from './people.ts';
+import { phoneOf } from './phone.ts';
+import { create, store, useClub } from './session.ts';
+
+/** Bruno has written his own app: what it sends never comes out of the club's one. */
+
+const club = useClub();
+const logIn = usePeople(club);
+
+let phone: Session;
+let [bruno, carla]: Utente[] = [];
+
+beforeAll(async () => {
+  [bruno, carla] = [await logIn('bruno'), await logIn('carla')];
+  phone = phoneOf(bruno!.app!);
+});
+
+const ride = (Titolo: string, Aperto: boolean) =>
+  store(club.open(), 'Evento', {
+    ...{ IDUtente: carla!.Codice, Titolo, Aperto, DaData: new Date(), TipoAttivita: 'mtb' },
+  });
+/** Gives out the document as another one, to whatever hangs below it. */
+function disguise(doc: Document, Codice: string): void {
+  const original: unknown = doc.getProp('Codice');
+  doc.setProp('Codice', Codice);
+  doc.setOriginalValue('Codice', original);
+}
+const own = { takeOwnership: true };
+
+test('nothing of others can be taken by hanging it below an own document', async () => {
+  const bike = await store(club.open(), 'Mtb', { IDUtente: carla!.Codice, Nome: 'Lampo' });
+  const me = (await outcome(CVDB.Utente.loadByKey(phone, bruno!.Codice)))!;
+  me.Nome = 'Bruno il Bello';
+  me.Mtb.add((await outcome(CVDB.Mtb.loadByKey(phone, bike.Codice)))!, own);
+  expect(await outcome(me.save())).toBe(true);
+  const left = await outcome(CVDB.Mtb.loadByKey(club.open(), bike.Codice));
+  expect(left).toMatchObject({ IDUtente: carla!.Codice });
+
+  const [here, there] = [await ride('Qui', true), await ride('Là', true)];
+  const place = { IDUtente: carla!.Codice, Tipo: 'E' } as const;
+  const hers = await store(club.open(), 'Partecipante', { ...place, IDEvento: there.Codice });
+  await store(club.open(), 'Partecipante', { ...place, IDUtente: bruno!.Codice, IDEvento: here.Codice });
+  const event = (await outcome(CVDB.Evento.loadByKey(phone, here.Codice, { childLevel: 1 })))!;
+  event.Partecipanti.add((await outcome(CVDB.Partecipante.loadByKey(phone, hers.Codice)))!, own);
+  expect(await outcome(bruno!.esciEvento(event))).toBe(true);
+  const rows = (await outcome(CVDB.Partecipante.loadCollection(club.open()))).getLoopCollection();
+  expect(rows).toMatchObject([{ Codice: hers.Codice, IDEvento: there.Codice }]);
+});
+
+test('what hangs below a document is judged by its true key', async () => {
+  const her = (await outcome(CVDB.Utente.loadByKey(phone, carla!.Codice)))!;
+  disguise(her, bruno!.Codice);
+  her.Mtb.add(create(phone, 'Mtb', { Nome: 'Rottame' }), own);
+  expect(await outcome(her.save())).toBe(false);
+
+  const [open, closed] = [await ride('Aperto', true), await ride('Chiuso', false)];
+  const event = (await outcome(CVDB.Evento.loadByKey(phone, closed.Codice)))!;
+  disguise(event, open.Codice);
+  event.Partecipanti.add(create(phone, 'Partecipante', { IDUtente: bruno!.Codice }), own);
+  expect([await outcome(event.save()), event.rowError]).toEqual([
+    false,
+    "Impossibile partecipare quando l'evento è chiuso.",
+  ]);
+});

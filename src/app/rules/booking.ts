@@ -30,7 +30,7 @@ export interface BookingRights {
 
 const cases = {
   new: { section: true, buttons: true, size: true, quantity: true },
-  closed: { section: false, buttons: false, size: false, quantity: false },
+  closed: { section: false, buttons: false, size: true, quantity: true }, // staff may open it yet
   own: { section: true, buttons: true, size: true, quantity: false },
   other: { section: true, buttons: false, size: false, quantity: false },
 } as const satisfies Record<string, BookingRights>;

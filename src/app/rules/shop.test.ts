@@ -47,7 +47,7 @@ test.each([
 
 test.each([
   ['nothing booked yet', true, undefined, 'section buttons size quantity'],
-  ['nothing to book any more', false, undefined, ''],
+  ['nothing to book at the moment', false, undefined, 'size quantity'],
   ['the own booking', false, 'me', 'section buttons size'],
   ["somebody else's", true, 'you', 'section'],
 ])('with %s one may use: %4$s', (_, Prenotabile, IDUtente, allowed) => {

@@ -119,7 +119,7 @@ export const tree = [
           heading('Divider', 'PRENOTAZIONE'),
           labelAbove('LabelTaglia', 'Taglia'),
           select('Taglia', 'fldTaglia', 'Taglia', {}),
-          input('fldQuantita', 'Quantità', { type: 'number', min: 1, _on: { onInput: 'mostraTotale' } }),
+          input('fldQuantita', 'Quantità', { type: 'number', min: 0, _on: { onInput: 'mostraTotale' } }),
           input('fldTotale', 'Prezzo Totale €', { disabled: true }),
           input('fldNote', 'Note', { type: 'textarea' }),
         ],

@@ -10,8 +10,9 @@ import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { page } from '../shared/page.ts';
 
-const column = <const N extends string>(name: N, width: string) =>
-  ({ class: 'IonText', name, type: 'p', className: 'margin-0 text-nowrap', style: { width } }) as const;
+/** Columns, as long as the texts are short. */
+const column = <const N extends string>(name: N, minWidth: string) =>
+  ({ class: 'IonText', name, type: 'p', className: 'margin-0', style: { minWidth } }) as const;
 
 const tree = [
   page('IonNavBar', '', [
@@ -33,7 +34,13 @@ const tree = [
                   name: 'cntDati',
                   className: 'd-flex',
                   children: [
-                    column('txtNickName', '100px'),
+                    {
+                      class: 'IonText',
+                      name: 'txtNickName',
+                      type: 'p',
+                      className: 'text-nowrap',
+                      style: { width: '100px' },
+                    },
                     { class: 'IonText', name: 'txtTagliaUser', type: 'p' },
                   ],
                 },

@@ -42,6 +42,9 @@ describeInChromium('fields', () => {
     await page.keyboard.press('ControlOrMeta+a');
     await page.keyboard.type('99');
     expect(await value()).toBe('50');
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.type('9,75', { delay: 20 });
+    expect(await value()).toBe('9.75');
   });
 
   test('the caret stays before the same characters', async () => {

@@ -90,6 +90,17 @@ function forgetPlaceholder(node: HTMLElement): void {
   });
 }
 
+/** Where the browser's language has a decimal point, number fields drop a comma, and 9,75 would read 975. */
+function takeComma(node: HTMLElement): void {
+  let isTaken = false;
+  node.addEventListener('input', () => (isTaken = true));
+  node.addEventListener('beforeinput', ({ data }) => {
+    if (data !== ',' || (node as HTMLInputElement).type !== 'number') return;
+    isTaken = false;
+    setTimeout(() => isTaken || document.execCommand('insertText', false, '.'));
+  });
+}
+
 /** The page ignores "readonly" on these. */
 const alwaysEditable =
   'select, [type="checkbox"], [type="radio"], [type="range"], [type="color"], [type="file"]';
@@ -173,6 +184,7 @@ export class Input extends Element {
     this.handlers = ['onchange', 'oninput', ...names.map((name) => name.toLowerCase())];
     super.attachEvents(names);
     forgetPlaceholder(domObj);
+    takeComma(domObj);
     domObj.onchange = (event) => this.onFieldChange(event);
     domObj.oninput = (event) => this.onFieldInput(event);
   }

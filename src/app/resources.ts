@@ -20,8 +20,6 @@ export const resources = {
   'avatar-tessera-default': '../resources/5897706f-e245-4982-8b03-a1d867202565.svg',
   'CVR-Text': '../resources/17585858-fa7f-4851-bffe-bcc93d7c840d.svg',
   'CVR-Full': '../resources/72827dab-6264-4887-8ea6-282e0df2b6b4.svg',
-  /** Stands where a bike has no picture. */
-  mtb: '../resources/16da73d5-5cb5-475e-9498-05335123f681.svg',
   track: '../resources/faff9302-c9bd-4867-9736-af99be3ca566.svg',
   'bg-faces': '../resources/5d0f7c53-9c1e-4a36-8e4b-3b1f0d6a72c4.svg',
   'whip-live': '../resources/7ad0e6da-3eab-4552-a895-c9a57f565427.svg',

@@ -12,7 +12,7 @@ const tree = [
     {
       class: 'Container',
       name: 'cntTestoMedico',
-      className: 'padding text-center',
+      className: 'padding text-center narrow',
       children: [
         {
           class: 'IonText',
@@ -42,6 +42,7 @@ const tree = [
     {
       class: 'IonList',
       name: 'IonList',
+      className: 'narrow',
       children: [
         {
           class: 'IonItem',
@@ -65,7 +66,7 @@ const tree = [
     {
       class: 'Container',
       name: 'ctnButton',
-      className: 'padding',
+      className: 'padding narrow',
       children: [
         {
           class: 'IonButton',

@@ -2,11 +2,11 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import { Mtb } from '../../documents/mtb.ts';
+import { CVDB } from '../../documents/registry.ts';
 import { boughtIn } from '../../rules/bike.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { openPhoto } from '../shared/open-photo.ts';
-import { bikePhoto } from '../shared/bike-photo.ts';
 import { page } from '../shared/page.ts';
 
 const tree = [
@@ -14,6 +14,7 @@ const tree = [
     {
       class: 'IonCard',
       name: 'IonCard',
+      className: 'narrow',
       children: [
         {
           class: 'IonCardSection',
@@ -21,14 +22,21 @@ const tree = [
           type: 'header',
           style: { whiteSpace: 'normal' },
           children: [
-            { class: 'IonText', name: 'Nome', type: 'span', className: 'font-weight-600' },
+            {
+              class: 'IonText',
+              name: 'Nome',
+              type: 'span',
+              className: 'font-weight-600',
+              textColor: 'light',
+            },
             { class: 'IonText', name: 'Data', type: 'p', textColor: 'vibrant' },
           ],
         },
         {
           class: 'Image',
           name: 'Image',
-          style: { width: '100%', minHeight: '150px', backgroundColor: 'gray' },
+          className: 'photo-slot',
+          alt: 'La foto della bici',
           _on: { onClick: 'apriFoto' },
         },
         {
@@ -55,7 +63,8 @@ export class MtbDettaglio extends clubScreen(tree) implements HandlersOf<typeof 
     if (options?.mtb) this.dmMtb.document = options.mtb;
   }
   componi({ document: bike }: Mtb): void {
-    this.Image.src = bikePhoto(this.app, bike);
+    this.Image.src = CVDB.Utils.getFoto(this.app, bike.Foto);
+    this.Image.style['height'] = bike.Foto ? 'auto' : ''; // the whole picture, or the place of one
     this.Data.innerText = boughtIn(bike);
   }
   *apriFoto(): Waiting<void> {

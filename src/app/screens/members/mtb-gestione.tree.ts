@@ -15,7 +15,7 @@ const photo = {
         {
           class: 'Image',
           name: 'Image',
-          style: { display: 'block', width: '100%', height: '150px', objectFit: 'cover' },
+          className: 'photo-slot',
           alt: 'La foto della bici',
           _on: { onClick: 'scegliFoto' },
         },
@@ -32,14 +32,16 @@ export const tree = [
       {
         class: 'IonList',
         name: 'DatiGenerali',
+        className: 'narrow',
         children: [
           field('Nome', 'fldNome', 'Nome', {}),
-          field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea' }),
+          field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea', rows: 3 }),
         ],
       },
       {
         class: 'IonList',
         name: 'Acquisto',
+        className: 'narrow',
         children: [
           heading('Divider', 'DATA DI ACQUISTO'),
           labelAbove('LabelMese', 'Mese'),
@@ -59,6 +61,7 @@ export const tree = [
       {
         class: 'IonList',
         name: 'Foto',
+        className: 'narrow',
         noLines: true,
         children: [heading('DividerFoto', 'FOTO'), photo],
       },

@@ -7,7 +7,6 @@ import { missingOfBike } from '../../rules/bike.ts';
 import { vlTipoFoto } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { bikePhoto } from '../shared/bike-photo.ts';
 import { allFilled, saveFailed } from '../shared/dialogs.ts';
 import { tree } from './mtb-gestione.tree.ts';
 
@@ -28,7 +27,7 @@ export class MtbGestione extends clubScreen(tree) implements HandlersOf<typeof t
 
   /** Runs after each change of the bike, so the tile shows a new picture and forgets a deleted one. */
   componi({ document: bike }: Mtb): void {
-    this.Image.src = bikePhoto(this.app, bike);
+    this.Image.src = CVDB.Utils.getFoto(this.app, bike.Foto);
   }
   *scegliFoto(): Waiting<void> {
     yield* this.app.openMenuFoto(vlTipoFoto.Mtb, this.bike);

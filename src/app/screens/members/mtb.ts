@@ -7,7 +7,6 @@ import { CVDB } from '../../documents/registry.ts';
 import { boughtIn } from '../../rules/bike.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
-import { bikePhoto } from '../shared/bike-photo.ts';
 import { page } from '../shared/page.ts';
 
 const tree = [
@@ -99,7 +98,7 @@ export class Mtb extends clubScreen(tree) implements HandlersOf<typeof tree> {
   }
 
   componi({ document: bike }: RowOf<Mtb['dmMtb']>, row: Mtb['Template']): void {
-    row.Image.src = bikePhoto(this.app, bike);
+    row.Image.src = CVDB.Utils.getFoto(this.app, bike.Foto);
     row.IonLabel.DataAcquisto.innerText = boughtIn(bike);
   }
   apri(_event: unknown, { row }: InRow<Mtb['dmMtb']>): void {

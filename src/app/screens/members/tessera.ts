@@ -30,7 +30,7 @@ const card = {
               name: 'txtTitolo',
               type: 'h3',
               className: 'color-dark',
-              style: { letterSpacing: '10px' },
+              style: { margin: '0 0 12px', letterSpacing: '10px' },
               innerText: 'MORVISCO CARD',
             },
           ],
@@ -43,7 +43,7 @@ const card = {
             {
               class: 'Container',
               name: 'cntAvatar',
-              className: 'tessera-avatar',
+              className: 'tessera-avatar bg-size-cover bg-pos-center',
               style: { backgroundImage: `url('${resources['avatar-tessera-default']}')` },
             },
             {
@@ -82,7 +82,7 @@ const tree = [
     {
       class: 'Container',
       name: 'cntTestoIntro',
-      className: 'padding',
+      className: 'padding narrow',
       children: [
         {
           class: 'Container',

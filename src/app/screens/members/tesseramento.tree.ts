@@ -15,13 +15,13 @@ export const tree = [
     {
       class: 'Container',
       name: 'cntTesti',
-      className: 'padding',
+      className: 'padding narrow',
       children: [{ class: 'IonText', name: 'lblTestoTesseramento', type: 'p' }],
     },
     {
       class: 'Container',
       name: 'cntIscrizione',
-      className: 'padding text-center',
+      className: 'padding text-center narrow',
       visible: false,
       children: [
         text('txtAnnoIscrizione', ''),
@@ -39,7 +39,7 @@ export const tree = [
     {
       class: 'Container',
       name: 'cntIscrizioneEseguita',
-      className: 'padding text-center',
+      className: 'padding text-center narrow',
       visible: false,
       children: [
         text('txtIscrizioneEseguito', ''),

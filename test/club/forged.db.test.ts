@@ -68,3 +68,44 @@ test('what hangs below a document is judged by its true key', async () => {
     "Impossibile partecipare quando l'evento è chiuso.",
   ]);
 });
+
+test('a browser deletes no more than a phone, and nobody applies twice', async () => {
+  const ada = await logIn('ada');
+  const { app } = await logIn('bruno');
+  const of = { IDUtente: ada.Codice, DataOra: new Date() };
+  const news = await store(club.open(), 'News', { ...of, Titolo: 'Neve', Descrizione: 'Tanta' });
+  const memo = await store(club.open(), 'Bacheca', of);
+  for (const session of [app!, ada.app!]) {
+    for (const doc of [
+      await outcome(CVDB.News.loadByKey(session, news.Codice)),
+      await outcome(CVDB.Bacheca.loadByKey(session, memo.Codice)),
+    ]) {
+      doc!.deleted = true;
+      expect(await outcome(doc!.save())).toBe(session === ada.app);
+    }
+  }
+
+  await store(club.open(), 'Stagione', { Anno: 2026, Attivo: true });
+  const text = {
+    Nome: 'Bruno',
+    Cognome: 'Rossi',
+    LuogoNascita: 'Lodi',
+    CittaResidenza: 'Lodi',
+    Email: 'b@x.it',
+  };
+  const address = {
+    ProvinciaResidenza: 'LO',
+    ViaResidenza: 'Via Po',
+    NumeroViaResidenza: '1',
+    Telefono: '0',
+  };
+  const apply = () =>
+    create(app!, 'Iscrizione', {
+      ...{ ...text, ...address, CodiceFiscale: 'X'.repeat(16), Professione: 'Fabbro', Maggiorenne: true },
+      ...{ IDUtente: bruno!.Codice, AnnoIscrizione: 2026, DataNascita: new Date(0), Stato: 'F' },
+      DataCompilazione: new Date(),
+    });
+  const [first, second] = [apply(), apply()];
+  expect([await outcome(first.save()), await outcome(second.save())]).toEqual([true, false]);
+  expect(first.Stato).toBe('A');
+});

@@ -38,6 +38,7 @@ let user: ClubUser;
 
 beforeAll(async () => {
   await store(club.open(), 'Parametro', { Anno: '2026', Tipo: 1, Importo: '1500' });
+  await store(club.open(), 'Stagione', { Anno: 2026, Attivo: true });
   startProcess();
   setSessionClass(ApplicantsSession);
 });

@@ -80,7 +80,10 @@ test('two members book an item at once, one changes her mind, the other gets his
   Object.assign(handed, { Stato: 'C', IDUtenteConsegna: ada.Codice, DataConsegna: new Date() });
   expect(await outcome(handed.save())).toBe(true);
   handed.deleted = true;
-  expect(await outcome(handed.save())).toBe(true);
+  expect(await outcome(handed.save())).toBe(false);
+  await outcome(shown.reload());
+  shown.deleted = true;
+  expect(await outcome(shown.save())).toBe(true);
   expect([await countsOf(item), await memosAbout(club, two.Codice)]).toEqual([[2, 8], 'OR']);
   expect(club.mails()).toEqual([]);
 });

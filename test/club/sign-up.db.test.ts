@@ -133,7 +133,11 @@ async function logIn(email: string, password: string): Promise<ClubUser> {
 }
 
 test('a member changes the password and stays logged in, forgets it and gets another', async () => {
-  const user = await logIn('ada@example.org', 'segreta1');
+  const [user, elsewhere] = [
+    await logIn('ada@example.org', 'segreta1'),
+    await logIn('ada@example.org', 'segreta1'),
+  ];
+  await elsewhere.top('Home');
   await user.top('Home');
   const former = user.app.cookies['cvrpw'];
   user.app.main.push('CambiaPwd');
@@ -148,6 +152,7 @@ test('a member changes the password and stays logged in, forgets it and gets ano
   expect(form.fldOldPwd.errorText).toBe('Password attuale non corretta');
   await change('segreta1', 'nuova1234', 'nuova1234');
   await user.top('Home');
+  await elsewhere.top('Intro');
   const token = String(user.app.cookies['cvrpw']);
   expect(token).not.toBe(former);
   const known = CVDB.Accesso.verificaTokenAccesso(club.open(), 'ada@example.org', token);

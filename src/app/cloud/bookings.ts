@@ -16,7 +16,8 @@ import { agreeOnTerms } from './terms.ts';
  */
 export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void> {
   const isNew = booking.inserted && !booking.deleted;
-  if (step.phase === 'beforeSave') yield* isNew ? agreeOnTerms(booking, step) : beThere(booking, step);
+  yield* agreeOnTerms(booking, step);
+  if (step.phase === 'beforeSave' && !booking.inserted) yield* beThere(booking, step);
   if (step.phase !== 'afterSave' || booking.Stato !== vlStatoPrenotazione.Prenotato) return;
 
   const member = yield* booking.getRelated(CVDB.Utente);
@@ -29,7 +30,6 @@ export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<voi
 
 /** Whoever changes or hands over what its member has just deleted has to hear of it: the database would say nothing. */
 function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
-  if (booking.inserted) return;
   const [row] = yield* sql(
     booking.app!,
     'select 1 from Prenotazione where Codice = $1 for update',

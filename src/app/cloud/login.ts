@@ -1,9 +1,11 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import { everySession } from '../../server/core/process/sessions.ts';
+import { later } from '../../server/core/process/turns.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { readCredential } from '../rules/credential.ts';
+import type { ClubSession } from '../session.ts';
 import { drawToken, fits, makeCredential } from './credential.ts';
 import { databaseOf, sql } from './sql.ts';
 
@@ -93,10 +95,12 @@ export function* chiudiAccesso(app: Session): Waiting<void> {
 const endTokens = (app: Session, member: string) =>
   tokens(app, 'delete from z_accesso where member = $1', member);
 
-/** After a change of the password only the session that has made it stays logged in. */
+/** After a change of the password only the session that has made it stays logged in. Browsers leave the member's screens. */
 export function* endOtherLogins(app: Session, member: string): Waiting<void> {
   everySession((other) => {
-    if (other !== app && proofs.get(other) === member) proofs.delete(other);
+    if (other === app || proofs.get(other) !== member) return;
+    proofs.delete(other);
+    if ((other as ClubSession).Utente) later(other, () => void (other as ClubSession).logOut());
   });
   arriving.delete(app);
   yield* endTokens(app, member);

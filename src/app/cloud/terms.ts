@@ -7,18 +7,19 @@ import { nameOf, questionOf } from './phones.ts';
 import { judge } from './rights.ts';
 
 /**
- * For the first step of an insert: a browser's member gets the terms that a phone's member has had already. What the
- * cloud stores with nobody logged in is its own affair.
+ * Has an insert or a deletion by a browser's member keep to the terms that a phone's member has had already. Screens hide
+ * what is not allowed, but two browsers know nothing of each other, and not every browser shows only what it gets.
  */
 export function* agreeOnTerms(doc: Document, step: SaveStep): Waiting<void> {
-  const app = doc.app!;
-  const by = doc.isRemoted() ? null : yield* provedMember(app);
-  if (!by) return;
+  const { inserted, deleted } = doc;
+  if (step.phase !== 'beforeSave' || inserted === deleted || doc.isRemoted()) return;
+  const action = deleted ? 'delete' : 'insert';
+  const by = yield* provedMember(doc.app!);
   const name = nameOf(doc.class);
-  const question = questionOf(app, by, doc);
-  let terms = judge(name, 'insert', question); // staff need not wait for the facts
-  if (typeof terms === 'string') {
-    terms = judge(name, 'insert', { ...question, facts: yield* factsFor(name, doc, by) });
+  const question = questionOf(doc.app!, by, doc);
+  let terms = judge(name, action, question); // staff need not wait for the facts
+  if (typeof terms === 'string' && inserted) {
+    terms = judge(name, action, { ...question, facts: yield* factsFor(name, doc, by) });
   }
   if (typeof terms !== 'string') Object.assign(doc, terms.set);
   else {

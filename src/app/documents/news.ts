@@ -19,8 +19,9 @@ export class News extends documentOf(table, {
     fillEmpty<News>(this, { DataOra: this.app!.locale.now().toDate() });
     this.InviaNotifica = true; // the editor may take it back
   }
-  override *onSave({ phase }: SaveStep): Waiting<void> {
-    if (phase !== 'afterSave' || !this.inserted || this.deleted) return;
+  override *onSave(step: SaveStep): Waiting<void> {
+    yield* cloud.agreeOnTerms(this, step);
+    if (step.phase !== 'afterSave' || !this.inserted || this.deleted) return;
     yield* CVDB.Utils.createMemo(this.app!, this.IDUtente, vltTipoNotifica.News, this.Codice);
   }
 

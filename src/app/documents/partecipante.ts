@@ -26,13 +26,11 @@ export class Partecipante extends documentOf(table, { derived: { Avatar: text, c
     this.creaMemo = true;
   }
   override *onSave(step: SaveStep): Waiting<void> {
-    if (!this.inserted || this.deleted) return;
-    if (step.phase === 'beforeSave') yield* cloud.agreeOnTerms(this, step);
-    if (step.phase === 'afterSave' && this.creaMemo) {
-      const { Partecipazione, TerzoTempo } = vltTipoNotifica;
-      const type = this.Tipo === vltTipoPartecipante.Evento ? Partecipazione : TerzoTempo;
-      yield* CVDB.Utils.createMemo(this.app!, this.IDUtente, type, this.IDEvento);
-    }
+    yield* cloud.agreeOnTerms(this, step);
+    if (step.phase !== 'afterSave' || !this.inserted || this.deleted || !this.creaMemo) return;
+    const { Partecipazione, TerzoTempo } = vltTipoNotifica;
+    const type = this.Tipo === vltTipoPartecipante.Evento ? Partecipazione : TerzoTempo;
+    yield* CVDB.Utils.createMemo(this.app!, this.IDUtente, type, this.IDEvento);
   }
 }
 publish('CVDB.Partecipante', Partecipante);

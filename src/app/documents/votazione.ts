@@ -14,7 +14,7 @@ export class Votazione extends documentOf(table) {
     fillEmpty<Votazione>(this, { Anno: now.year() });
   }
   override *onSave(step: SaveStep): Waiting<void> {
-    if (step.phase === 'beforeSave' && this.inserted && !this.deleted) yield* cloud.agreeOnTerms(this, step);
+    yield* cloud.agreeOnTerms(this, step);
   }
 }
 publish('CVDB.Votazione', Votazione);

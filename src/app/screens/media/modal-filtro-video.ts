@@ -4,7 +4,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import { CVDB } from '../../documents/registry.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { labelAbove } from '../shared/editor.ts';
+import { labelAbove, wideButton } from '../shared/editor.ts';
 
 /** What the list of videos is asked for. */
 export interface VideoFilter {
@@ -16,14 +16,6 @@ export interface VideoFilter {
 
 /** Nobody had put a video there before. */
 const firstYear = 2015;
-
-const button = <const N extends string, const H extends string>(
-  name: N,
-  label: string,
-  color: string,
-  handler: H,
-) =>
-  ({ class: 'IonButton', name, label, color, block: true, round: true, _on: { onClick: handler } }) as const;
 
 const tree = [
   {
@@ -106,11 +98,11 @@ const tree = [
             name: 'btnContainer',
             className: 'padding',
             children: [
-              button('btnConferma', 'Applica filtro', 'primary', 'applica'),
+              wideButton('btnConferma', 'Applica filtro', 'primary', 'applica'),
               {
                 class: 'Container',
                 className: 'margin-top-20',
-                children: [button('btnAnnulla', 'Annulla filtro', 'vibrant', 'annulla')],
+                children: [wideButton('btnAnnulla', 'Annulla filtro', 'vibrant', 'annulla')],
               },
             ],
           },

@@ -19,6 +19,24 @@ export const headerButton = <const N extends string, const H extends string>(
     _on: { onClick: handler },
   }) as const;
 
+/** Ends a form or a page. */
+export const wideButton = <const N extends string, const H extends string>(
+  name: N,
+  label: string,
+  color: string,
+  handler: H,
+) =>
+  ({
+    class: 'IonButton',
+    name,
+    label,
+    color,
+    block: true,
+    round: true,
+    debouncingTimeout: 2000,
+    _on: { onClick: handler },
+  }) as const;
+
 /** Stands beside the title. */
 export const saveButton = {
   class: 'IonButtons',
@@ -64,7 +82,18 @@ export const select = <const I extends string, const F extends string, const M e
   ({
     class: 'IonItem',
     name,
-    children: [{ class: 'IonSelect', name: input, title, cancelText: 'Annulla', okText: 'Ok', ...more }],
+    children: [
+      {
+        class: 'IonSelect',
+        name: input,
+        title,
+        label: title, // for those who can't see the one above
+        labelPosition: 'hidden',
+        cancelText: 'Annulla',
+        okText: 'Ok',
+        ...more,
+      },
+    ],
   }) as const;
 
 export const heading = <const N extends string>(name: N, innerText: string) =>

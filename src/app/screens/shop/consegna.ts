@@ -8,7 +8,7 @@ import { vlStatoPrenotazione } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question, saveFailed } from '../shared/dialogs.ts';
-import { headerButton } from '../shared/editor.ts';
+import { headerButton, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 import { bookedItems, showBooking, type BookedItems } from './booked-items.ts';
 import { chooseReceiver } from './choose-receiver.ts';
@@ -82,18 +82,7 @@ const footer = {
       class: 'Container',
       name: 'cntConferma',
       className: 'padding-horizontal',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnConferma',
-          label: 'Conferma',
-          color: 'primary',
-          block: true,
-          round: true,
-          debouncingTimeout: 2000,
-          _on: { onClick: 'conferma' },
-        },
-      ],
+      children: [wideButton('btnConferma', 'Conferma', 'primary', 'conferma')],
     },
   ],
 } as const;

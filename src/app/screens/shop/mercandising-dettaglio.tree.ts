@@ -1,7 +1,7 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Merchandising } from '../../documents/merchandising.ts';
 import { Prenotazione } from '../../documents/prenotazione.ts';
-import { headerButton, heading, labelAbove, select } from '../shared/editor.ts';
+import { field, headerButton, heading, labelAbove, select, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 
 const image = <const N extends string>(name: N, width: string, height: string) =>
@@ -37,29 +37,6 @@ const row = <const R extends string, const T extends string, const V extends str
       { class: 'IonCol', name: title, className: 'color-vibrant', innerText: label },
       { class: 'IonCol', name: value, className: 'text-right font-weight-600' },
     ],
-  }) as const;
-
-const input = <const F extends string, const M extends object>(name: F, label: string, more: M) =>
-  ({
-    class: 'IonItem',
-    children: [{ class: 'IonInput', name, label, labelPosition: 'stacked', ...more }],
-  }) as const;
-
-const button = <const N extends string, const H extends string>(
-  name: N,
-  label: string,
-  color: string,
-  handler: H,
-) =>
-  ({
-    class: 'IonButton',
-    name,
-    label,
-    color,
-    block: true,
-    round: true,
-    debouncingTimeout: 2000,
-    _on: { onClick: handler },
   }) as const;
 
 export const tree = [
@@ -119,9 +96,13 @@ export const tree = [
           heading('Divider', 'PRENOTAZIONE'),
           labelAbove('LabelTaglia', 'Taglia'),
           select('Taglia', 'fldTaglia', 'Taglia', {}),
-          input('fldQuantita', 'Quantità', { type: 'number', min: 0, _on: { onInput: 'mostraTotale' } }),
-          input('fldTotale', 'Prezzo Totale €', { disabled: true }),
-          input('fldNote', 'Note', { type: 'textarea' }),
+          field('Quantita', 'fldQuantita', 'Quantità', {
+            type: 'number',
+            min: 0,
+            _on: { onInput: 'mostraTotale' },
+          }),
+          field('Totale', 'fldTotale', 'Prezzo Totale €', { disabled: true }),
+          field('Note', 'fldNote', 'Note', { type: 'textarea' }),
         ],
       },
       {
@@ -129,8 +110,8 @@ export const tree = [
         name: 'cntButtons',
         className: 'padding',
         children: [
-          button('btnPrenota', 'Prenota', 'primary', 'prenota'),
-          button('btnCancella', 'Cancella', 'dark', 'cancella'),
+          wideButton('btnPrenota', 'Prenota', 'primary', 'prenota'),
+          wideButton('btnCancella', 'Cancella', 'dark', 'cancella'),
         ],
       },
     ],

@@ -6,6 +6,8 @@ const limits = {
   login: { minutes: 10, connection: 20, address: 200 },
   /** Passwords mailed on request; each replaces the one before. */
   recovery: { minutes: 60, connection: 5, address: 20 },
+  /** New members; each gets a mail, and others hear the nickname. */
+  signUp: { minutes: 60, connection: 5, address: 60 },
   /** Pictures; each comes on a connection of its own. */
   photo: { minutes: 60, connection: 1, address: 60 },
 };

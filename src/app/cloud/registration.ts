@@ -8,6 +8,7 @@ import { vlRuolo, vltTipoNotifica } from '../values/club-lists.ts';
 import { makeCredential } from './credential.ts';
 import { provedCode, prove, takeNote } from './login.ts';
 import { logoAddress } from './mails.ts';
+import { countTry, isTooMuch } from './pace.ts';
 import { sql } from './sql.ts';
 
 /** The credential that a new member has got, until the row is stored: a second attempt must not hash the hash. */
@@ -18,6 +19,7 @@ export function* saveMember(member: Utente, { phase }: SaveStep): Waiting<void> 
   member.Email = (member.Email?.toLowerCase() || null) as string; // the column refuses a member without one
   if (phase === 'beforeSave') {
     yield* takeNote(member.app!);
+    if (isNew && isTooMuch(member.app!, 'signUp')) throw new Error('Troppe iscrizioni, riprova più tardi');
     if (isNew) setUp(member);
     if (isNew || member.getOriginalValue('Email') !== member.Email) yield* claimEmail(member);
     if (isNew) yield* member.setTessera();
@@ -70,6 +72,7 @@ export function* setTessera(member: Utente): Waiting<void> {
 function* welcome(member: Utente): Waiting<void> {
   const app = member.app!;
   const { Codice, Email } = member;
+  countTry(app, 'signUp');
   yield* CVDB.Utils.createMemo(app, Codice, vltTipoNotifica.Utente, Codice);
   yield* member.inviaCredenziali(Email, ['@@logo@@', '%%username%%'], [logoAddress(), Email]);
   member.afterCommit(() => {

@@ -65,13 +65,18 @@ test('an event is announced once, joined with the meal, and concluded with its r
   expect(await outcome(ending.setPartecipanti(members))).toBe(false);
   expect([await rides(), (await loaded(phone, Codice)).Stato]).toEqual([[null, null, null], 'I']);
   members.remove(ghost);
-  for (const attempt of ['first', 'after a lost answer']) {
-    expect([attempt, await outcome(ending.setPartecipanti(members))]).toEqual([attempt, true]);
-    expect([attempt, await rides()]).toEqual([attempt, [1, 1, null]]);
+  const unaware = await loaded(phone, Codice);
+  for (const [attempt, there, count] of [
+    ['first', ending, 1],
+    ['after a lost answer', unaware, 1],
+    ['on purpose', ending, 2],
+  ] as const) {
+    expect([attempt, await outcome(there.setPartecipanti(members))]).toEqual([attempt, true]);
+    expect([attempt, await rides()]).toEqual([attempt, [count, count, null]]);
   }
   await outcome(ending.creaMemoConcludi(ada.Codice));
   const brunosPhone = phoneOf(bruno.app!);
-  const refusal = outcome(CVDB.Conclusione.concludi(brunosPhone, Codice, [bruno.Codice], null));
+  const refusal = outcome(CVDB.Conclusione.concludi(brunosPhone, Codice, [bruno.Codice], null, false));
   await expect(refusal).rejects.toThrow();
   const past = await loaded(ada.app!, Codice);
   expect(past.Stato).toBe('E');

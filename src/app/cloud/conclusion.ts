@@ -5,14 +5,15 @@ import { vltStatoEventi, vltTipoPartecipante } from '../values/club-lists.ts';
 import { sql, together } from './sql.ts';
 
 /**
- * Whoever is named has taken part, and nobody else: each gets a new row and one more ride. A phone that has lost the
- * answer asks again, so a past event counts only for those who come in addition.
+ * Whoever is named has taken part, and nobody else: each gets a new row and one more ride. Whoever has lost the answer asks
+ * a second time without knowing it; then the event counts only for those who come in addition.
  */
 export const concludi = (
   app: Session,
   evento: string,
   bikers: string[],
   nota: string | null,
+  again: boolean,
 ): Waiting<boolean> =>
   together(app, function* () {
     yield* sql(app, 'select 1 from Eventi where Codice = $1 for update', evento); // nobody joins meanwhile
@@ -21,7 +22,8 @@ export const concludi = (
     const rows = event.Partecipanti;
     yield* rows.load();
     const former = rows.getLoopCollection();
-    const counted = event.Stato === vltStatoEventi.Effettuato ? former.map(({ IDUtente }) => IDUtente) : [];
+    const isCounted = event.Stato === vltStatoEventi.Effettuato && !again;
+    const counted = isCounted ? former.map(({ IDUtente }) => IDUtente) : [];
     for (const row of former) row.deleted = true;
     const riders = [...new Set(bikers)];
     for (const IDUtente of riders) {

@@ -9,7 +9,9 @@ import { vltStatoEventi } from '../values/club-lists.ts';
 export function* concludeEvent(event: Evento, members: Collection<Utente>): Waiting<boolean> {
   const marked = members.getLoopCollection().filter(({ Partecipa }) => Partecipa === true);
   const riders = marked.map(({ Codice }) => Codice);
-  if (!(yield* CVDB.Conclusione.concludi(event.app!, event.Codice, riders, event.Annotazione))) return false;
+  const { app, Codice, Annotazione } = event;
+  const again = event.Stato === vltStatoEventi.Effettuato;
+  if (!(yield* CVDB.Conclusione.concludi(app!, Codice, riders, Annotazione, again))) return false;
   event.Stato = vltStatoEventi.Effettuato;
   event.setOriginal(0);
   event.Partecipanti.loaded = false; // they are others now

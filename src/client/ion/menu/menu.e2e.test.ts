@@ -119,4 +119,11 @@ describeInChromium('the side menu', () => {
     await page.setViewportSize({ width: 576, height: 700 });
     expect(await places()).toEqual(['hidden', 0]);
   });
+
+  test('on a screen that is wide from the start it opens beside the page too', async () => {
+    await open('md', 'xs');
+    expect(await places()).toEqual(['hidden', 0]); // the screen has it hidden
+    await page.click('.bar-button-menutoggle');
+    expect(await places()).toEqual([0, 270]);
+  });
 });

@@ -22,10 +22,6 @@ export function widthOf(when: string | number): number | undefined {
 }
 
 const properties: PropertyTable<IonSplitPane, Properties> = {
-  className(pane, names, set) {
-    const own = `split-pane-${Ion.platform}`;
-    set['className'] = joined(own, pane.exposed && 'split-pane-visible', names);
-  },
   sidePaneMaxWidth(pane, width) {
     pane.sidePaneMaxWidth = width;
     later(pane, 0, () => pane.limitSide());
@@ -37,6 +33,10 @@ const properties: PropertyTable<IonSplitPane, Properties> = {
     if (!when) return;
     pane.minWidth = widthOf(when) ?? pane.minWidth;
     pane.checkWidth();
+  },
+  className(pane, names, set) {
+    const own = `split-pane-${Ion.platform}`;
+    set['className'] = joined(own, pane.exposed && 'split-pane-visible', names);
   },
 };
 

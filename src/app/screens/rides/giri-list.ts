@@ -4,7 +4,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
 import { resources } from '../../resources.ts';
-import { colourIcons } from '../events/event-card.ts';
+import { colourIcons, column } from '../events/event-card.ts';
 import { clubScreen } from '../screen.ts';
 import { headerButton } from '../shared/editor.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
@@ -66,7 +66,7 @@ const ride = {
 const tree = [
   searchPage(
     'IonToolbar',
-    [{ class: 'Container', name: 'List', style: { padding: '0 10px' }, children: [ride] }],
+    [column({ class: 'Container', name: 'List', style: { padding: '0 10px' }, children: [ride] })],
     {
       class: 'IonButtons',
       name: 'IonButtons',

@@ -1,7 +1,7 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
 import { resources } from '../../resources.ts';
-import { figureColumns, heading, pictureStrip } from '../events/event-card.ts';
+import { column, figureColumns, heading, pictureStrip } from '../events/event-card.ts';
 import { headerButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 
@@ -129,7 +129,7 @@ export const tree = [
     'IonNavBar',
     'Dettaglio giro',
     [
-      {
+      column({
         class: 'IonCard',
         name: 'IonCard',
         children: [
@@ -162,7 +162,7 @@ export const tree = [
             ],
           },
         ],
-      },
+      }),
     ],
     {
       class: 'IonButtons',

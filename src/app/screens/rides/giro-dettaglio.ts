@@ -63,7 +63,8 @@ export class GiroDettaglio extends clubScreen(tree) implements HandlersOf<typeof
   *elimina(): Waiting<void> {
     const { app, giro } = this;
     if (!(yield* question(app, `Eliminare il giro ${encodeMarkup(giro.Titolo)} ?`))) return;
-    if (yield* deleteOrTell(app, giro, "Non è stato possibile eliminare l'evento")) this.pop();
+    // Meanwhile the screen goes on showing the ride.
+    if (yield* deleteOrTell(app, giro.clone(), "Non è stato possibile eliminare l'evento")) this.pop();
   }
 }
 publish('GiroDettaglio', GiroDettaglio);

@@ -1,5 +1,6 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
+import { column } from '../events/event-card.ts';
 import { editor, field, heading } from '../shared/editor.ts';
 import { address, grade } from '../shared/route-fields.ts';
 
@@ -63,7 +64,7 @@ const form = [
 ] as const;
 
 export const tree = [
-  editor('IonNavlbar', 'Giro', form),
+  editor('IonNavlbar', 'Giro', [column(...form)]),
   {
     class: 'Collection',
     name: 'dmGiro',

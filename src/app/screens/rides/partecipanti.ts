@@ -8,7 +8,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import { dayLine } from '../../rules/event-text.ts';
 import { vltStatoEventi } from '../../values/club-lists.ts';
-import { formatOf, heading, titleAndDays } from '../events/event-card.ts';
+import { column, formatOf, heading, titleAndDays } from '../events/event-card.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question, saveFailed, saveOrTell } from '../shared/dialogs.ts';
@@ -33,58 +33,60 @@ const tree = [
     'IonNavBar',
     'Partecipanti',
     [
-      {
-        class: 'IonList',
-        name: 'IonList',
-        children: [
-          {
-            class: 'IonItem',
-            name: 'IonItem',
-            children: [
-              {
-                class: 'IonInput',
-                name: 'fldAnnotazione',
-                type: 'textarea',
-                rows: 5,
-                label: 'Nota',
-                labelPosition: 'stacked',
-              },
-            ],
-          },
-        ],
-      },
-      {
-        class: 'IonCard',
-        name: 'IonCard',
-        children: [
-          {
-            class: 'Image',
-            name: 'Image',
-            style: { width: '100%', height: '150px', objectFit: 'cover' },
-          },
-          {
-            class: 'IonCardSection',
-            name: 'Content',
-            type: 'content',
-            children: [
-              ...titleAndDays,
-              {
-                class: 'Container',
-                name: 'cntPartecipanti',
-                children: [
-                  heading('TitoloPartecipanti', 'Partecipanti'),
-                  {
-                    class: 'Container',
-                    name: 'partecipantiContainer',
-                    className: 'partecipanti-wizard',
-                    children: [member],
-                  },
-                ],
-              },
-            ],
-          },
-        ],
-      },
+      column(
+        {
+          class: 'IonList',
+          name: 'IonList',
+          children: [
+            {
+              class: 'IonItem',
+              name: 'IonItem',
+              children: [
+                {
+                  class: 'IonInput',
+                  name: 'fldAnnotazione',
+                  type: 'textarea',
+                  rows: 5,
+                  label: 'Nota',
+                  labelPosition: 'stacked',
+                },
+              ],
+            },
+          ],
+        },
+        {
+          class: 'IonCard',
+          name: 'IonCard',
+          children: [
+            {
+              class: 'Image',
+              name: 'Image',
+              style: { width: '100%', height: '150px', objectFit: 'cover' },
+            },
+            {
+              class: 'IonCardSection',
+              name: 'Content',
+              type: 'content',
+              children: [
+                ...titleAndDays,
+                {
+                  class: 'Container',
+                  name: 'cntPartecipanti',
+                  children: [
+                    heading('TitoloPartecipanti', 'Partecipanti'),
+                    {
+                      class: 'Container',
+                      name: 'partecipantiContainer',
+                      className: 'partecipanti-wizard',
+                      children: [member],
+                    },
+                  ],
+                },
+              ],
+            },
+          ],
+        },
+      ),
     ],
     {
       class: 'IonButtons',

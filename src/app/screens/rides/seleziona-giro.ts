@@ -6,6 +6,7 @@ import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import type { Evento } from '../../documents/evento.ts';
 import { Giro } from '../../documents/giro.ts';
 import { rideValues } from '../../rules/ride-copy.ts';
+import { column } from '../events/event-card.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question } from '../shared/dialogs.ts';
@@ -15,6 +16,7 @@ const ride = {
   class: 'IonRow',
   name: 'Template',
   className: 'event-row',
+  alignItems: 'center',
   _on: { onClick: 'scegli' },
   children: [
     {
@@ -32,7 +34,7 @@ const ride = {
         {
           class: 'IonCard',
           name: 'IonCard',
-          className: 'event-card margin-bottom-20',
+          className: 'event-card',
           children: [
             {
               class: 'IonCardSection',
@@ -51,7 +53,7 @@ const ride = {
 } as const;
 
 const tree = [
-  searchPage('IonNavBar', [{ class: 'IonGrid', name: 'IonGrid', children: [ride] }]),
+  searchPage('IonNavBar', [column({ class: 'IonGrid', name: 'IonGrid', children: [ride] })]),
   {
     class: 'Collection',
     name: 'dmGiri',

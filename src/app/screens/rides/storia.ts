@@ -51,6 +51,7 @@ export class Storia extends clubScreen(tree) implements HandlersOf<typeof tree> 
     const fresh = this.dmStoria.getLoopCollection().filter(({ Partecipanti }) => !Partecipanti.loaded);
     try {
       yield* loadParticipants(this.app, fresh);
+      this.dmStoria.updateElements(); // some rows show already
     } catch (error) {
       raiseLater(this.app, error);
     }

@@ -2,28 +2,13 @@ import type { IonSpinner as Properties } from '../../shared/widgets/ion/spinner.
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
+import { joined, kept, styling } from './kept.ts';
 import { Ion } from './platform.ts';
 import { spinnerMarkup, spinners } from './spinner-shapes.ts';
 
 const properties: PropertyTable<IonSpinner, Properties> = {
-  itemSide(spinner, side) {
-    spinner.itemSide = side;
-  },
-  color(spinner, color) {
-    spinner.color = color;
-  },
-  type(spinner, type) {
-    spinner.type = type;
-  },
-  duration(spinner, duration) {
-    spinner.duration = duration;
-  },
-  paused(spinner, paused) {
-    spinner.paused = paused;
-  },
-  className(spinner, className) {
-    spinner.className = className;
-  },
+  ...kept('itemSide', 'duration'),
+  ...styling('type', 'color', 'paused'),
 };
 
 /** Says that something is going on. */
@@ -40,26 +25,26 @@ export class IonSpinner extends Element {
   override build(definition: WidgetDefinition): void {
     const node = document.createElement('ion-spinner');
     node.setAttribute('role', 'progressbar');
+    definition['className'] ??= '';
     this.create(node, definition);
   }
 
   override updateElement(set: PropertySet): void {
-    const isNew = !this.domObj.hasChildNodes();
-    const redraws = isNew || 'type' in set || 'duration' in set;
+    const redraws = 'type' in set || 'duration' in set || !this.domObj.hasChildNodes();
     consume(this, set, properties);
-    set['className'] = this.classes();
     super.updateElement(set);
     if (redraws) this.createSvg();
   }
-
-  private classes(): string {
+  classes(): string {
     const { type = 'ios', color, paused, className } = this;
-    const { platform } = Ion;
-    const names = [`spinner-${type}`, `spinner-${platform}-${type}`];
-    if (color) names.push(`spinner-${platform}-${color}`);
-    if (paused) names.push('spinner-paused');
-    if (className) names.push(className);
-    return names.join(' ');
+    const look = `spinner-${Ion.platform}`;
+    return joined(
+      `spinner-${type}`,
+      `${look}-${type}`,
+      color && `${look}-${color}`,
+      paused && 'spinner-paused',
+      className,
+    );
   }
 
   createSvg(): void {

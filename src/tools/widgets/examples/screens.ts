@@ -36,10 +36,10 @@ const footer: ElementConfig = {
   children: [{ id: 'footer-bar', c: 'IonToolbar', children: [title('footer-title', 'Footer')] }],
 };
 
-const cell = (id: string, sizes: object): ElementConfig => ({
+const cell = (id: string, { height, ...sizes }: { height?: string }): ElementConfig => ({
   id,
   c: 'IonCol',
-  s: { border: '1px solid #aaa', background: '#eef' },
+  s: { border: '1px solid #aaa', background: '#eef', height },
   innerText: JSON.stringify(sizes),
   ...sizes,
 });
@@ -57,7 +57,7 @@ const rows: [object, object[]][] = [
   [{}, [{ xs: 'auto' }, { xs: 'fluid' }]],
   [{}, [{ xs: 4, offsetXs: 4 }]],
   [{ justifyContent: 'between' }, [{ xs: 3 }, { xs: 3 }]],
-  [{ alignItems: 'center' }, [{ xs: 3, s: { height: '60px' } }, { xs: 3 }, { xs: 3, alignSelf: 'end' }]],
+  [{ alignItems: 'center' }, [{ xs: 3, height: '60px' }, { xs: 3 }, { xs: 3, alignSelf: 'end' }]],
 ];
 const grid: ElementConfig = {
   id: 'grid',

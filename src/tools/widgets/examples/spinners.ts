@@ -21,6 +21,6 @@ export const spinners: Example = {
         })),
       ),
     },
-    { id: 'paused', c: 'IonSpinner', type: 'dots', paused: true, duration: 3000 },
+    { id: 'paused', c: 'IonSpinner', type: 'dots', paused: true, duration: 3000, s: { margin: '26px' } },
   ],
 };

@@ -54,8 +54,12 @@ export function* changePwd(member: Utente, ...typed: (string | null | undefined)
     string,
     string,
   ];
-  const stored = yield* storedMember(member);
-  if (!stored || !(yield* opens(stored, oldPwd))) return passwordFaults.wrong;
+  const app = member.app!;
+  const stored = isTooMuch(app, 'login') ? null : yield* storedMember(member);
+  if (!stored || !(yield* opens(stored, oldPwd))) {
+    countTry(app, 'login');
+    return passwordFaults.wrong;
+  }
   let refusal = '';
   if (newPwd.length < shortestPassword) refusal = passwordFaults.short;
   if (confPwd !== newPwd) refusal = passwordFaults.differs;
@@ -63,7 +67,7 @@ export function* changePwd(member: Utente, ...typed: (string | null | undefined)
   if (refusal) return refusal;
   stored.password = newPwd;
   if (!(yield* stored.save())) return 'Non è stato possibile modificare la password';
-  yield* endOtherLogins(stored.app!, stored.Codice);
+  yield* endOtherLogins(app, stored.Codice);
   return '';
 }
 

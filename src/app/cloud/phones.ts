@@ -108,6 +108,8 @@ export function* admitCall(
   method: string,
   args: readonly unknown[],
 ): Waiting<void> {
+  if (!target.schema.allowRemoteCallMethods.includes(method))
+    throw new Error(`${method} cannot be invoked remotely`);
   const by = yield* callerOf(app);
   const isClass = typeof target === 'function';
   const name = nameOf(isClass ? target : target.class);

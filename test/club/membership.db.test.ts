@@ -42,7 +42,11 @@ beforeAll(async () => {
   startProcess();
   setSessionClass(ApplicantsSession);
 });
-afterAll(() => setSessionClass(ClubSession)); // other tests may share this process
+afterAll(() => {
+  // Other tests may share this process.
+  setSessionClass(ClubSession);
+  printed.mockRestore();
+});
 
 const enter = async (name: string): Promise<Tesseramento> => {
   who = name;
@@ -100,6 +104,15 @@ test.each([
   printed.mockImplementation(() => []);
   await user.press(status.btnLiberatoria);
   await until(() => printed.mock.lastCall?.[1].Codice, stored!.Codice);
+});
+
+test('between two seasons nobody can apply', async () => {
+  await enter('bruno');
+  user.app.AnnoIscrizioneAttivo = null;
+  user.app.main.push('Tesseramento');
+  const status = user.app.main.getActivePage() as Tesseramento;
+  await until(() => status.txtAnnoIscrizione.innerText, 'Le iscrizioni non sono ancora aperte');
+  expect([status.cntIscrizione.visible, status.cntButtons.visible]).toEqual([true, false]);
 });
 
 /** Takes a picture for the tile; gives its name once it is on the cloud. */

@@ -7,8 +7,17 @@ const text = <const N extends string, const T extends string>(name: N, innerText
 const pill = <const N extends string, const H extends string>(name: N, label: string, handler: H) =>
   ({ class: 'IonButton', name, label, color: 'primary', round: true, _on: { onClick: handler } }) as const;
 
+/** On narrow phones the label takes two lines. */
 const wide = <const N extends string, const H extends string>(name: N, label: string, handler: H) =>
-  ({ class: 'IonButton', name, label, color: 'primary', block: true, _on: { onClick: handler } }) as const;
+  ({
+    class: 'IonButton',
+    name,
+    label,
+    color: 'primary',
+    block: true,
+    style: { height: 'auto', padding: '10px 16px', whiteSpace: 'normal' },
+    _on: { onClick: handler },
+  }) as const;
 
 export const tree = [
   page('IonNavBar', 'Tesseramento', [

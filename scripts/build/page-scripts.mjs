@@ -11,8 +11,13 @@ const tsconfigRaw = { compilerOptions: { useDefineForClassFields: false, verbati
 /** What the transformed modules call; esbuild would write it into each of them. */
 const helpers = ['__export', '__toCommonJS', '__toESM', '__reExport'];
 
+/**
+ * What a module exports are getters at first, since modules that need each other are made together. Then values take their
+ * place: every call from one module into another is faster by that. Live are modules that export variables, and packages.
+ */
 export const loader = `(() => {
-  const makers = {}, made = {};
+  const makers = {}, made = {}, settling = [];
+  let depth = 0;
   const copy = (to, from, skip) => {
     for (const key of Object.getOwnPropertyNames(from)) {
       if (!Object.hasOwn(to, key) && key !== skip) {
@@ -22,21 +27,33 @@ export const loader = `(() => {
     return to;
   };
   const __export = (to, all) => {
-    for (const name in all) Object.defineProperty(to, name, { get: all[name], enumerable: true });
+    for (const name in all) Object.defineProperty(to, name, { get: all[name], enumerable: true, configurable: true });
   };
-  const __toCommonJS = (from) => copy(Object.defineProperty({}, '__esModule', { value: true }), from);
+  const __toCommonJS = (from) => Object.defineProperty(from, '__esModule', { value: true });
   const __toESM = (from) => {
     if (from?.__esModule) return from;
     const to = Object.defineProperty({}, 'default', { value: from, enumerable: true });
     return typeof from === 'object' || typeof from === 'function' ? copy(to, from) : to;
   };
   const __reExport = (to, from, exports) => { copy(to, from, 'default'); if (exports) copy(exports, from, 'default'); };
-  globalThis.define = (id, make) => { makers[id] ??= make; };
+  const settle = (exports) => {
+    for (const [key, { get, configurable }] of Object.entries(Object.getOwnPropertyDescriptors(exports))) {
+      if (get && configurable) Object.defineProperty(exports, key, { value: get(), enumerable: true });
+    }
+  };
+  globalThis.define = (id, make, isLive) => { makers[id] ??= { make, isLive }; };
   globalThis.load = (id) => {
     if (made[id]) return made[id].exports;
     if (!makers[id]) throw new Error('Module ' + id + ' is not loaded');
+    const { make, isLive } = makers[id];
     const module = (made[id] = { exports: {} });
-    makers[id](load, module, module.exports, ${helpers.join(', ')});
+    depth++;
+    try {
+      make(load, module, module.exports, ${helpers.join(', ')});
+      if (!isLive) settling.push(module.exports);
+    } finally {
+      if (!--depth) settling.splice(0).forEach(settle);
+    }
     return module.exports;
   };
 })();
@@ -57,7 +74,8 @@ function read(id) {
 
 async function readSource(id) {
   const file = path.join(source, `${id}.ts`);
-  const { code } = await esbuild.transform(await readFile(file, 'utf8'), {
+  const typed = await readFile(file, 'utf8');
+  const { code } = await esbuild.transform(typed, {
     loader: 'ts',
     format: 'cjs',
     target,
@@ -70,7 +88,7 @@ async function readSource(id) {
     needs.push(need);
     return `require(${JSON.stringify(need)})`;
   });
-  return { text, needs };
+  return { text, needs, isLive: /^export let /m.test(typed) };
 }
 
 /** Drops the helpers at the top: statements "var __name = ..." with their indented lines. */
@@ -106,7 +124,7 @@ async function readPackage(id) {
     needs.push(`npm/${other}`);
     return `require("npm/${other}")`;
   });
-  return { text, needs };
+  return { text, needs, isLive: true };
 }
 
 /** Makes one script of the entry and all it needs, but for the modules that earlier scripts have brought. */
@@ -119,11 +137,14 @@ export async function pageScript(
   const add = async (id) => {
     if (packed.has(id)) return;
     packed.add(id);
-    const { text, needs } = await read(id);
+    const { text, needs, isLive } = await read(id);
     for (const need of needs) await add(need);
     const start = run && entries.includes(id) ? `load(${JSON.stringify(id)});\n` : '';
     const parameters = ['require', 'module', 'exports', ...helpers].join(', ');
-    modules.set(id, `define(${JSON.stringify(id)}, function(${parameters}) {\n${text}});\n${start}`);
+    modules.set(
+      id,
+      `define(${JSON.stringify(id)}, function(${parameters}) {\n${text}}${isLive ? ', true' : ''});\n${start}`,
+    );
   };
   for (const id of entries) await add(id);
   // An earlier script may have brought an entry without running it.

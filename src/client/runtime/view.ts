@@ -60,8 +60,7 @@ export class View {
     view: View,
   ): Parent {
     if (tree.isViewConfig(definition)) return new View(definition, parent);
-    const full = definition as WidgetDefinition;
-    expandProperties(full);
+    const full = expandProperties(definition as WidgetDefinition) as WidgetDefinition;
     full.events ??= [];
     const name = String(full.class);
     const widget = widgetClass(name);

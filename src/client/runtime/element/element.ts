@@ -108,7 +108,10 @@ export class Element {
   constructor(definition?: WidgetDefinition, parent?: Parent, view?: View) {
     if (definition && !view) this.buildAlone(definition);
     if (!definition || !view) return;
-    Object.assign(this, { id: definition.id, name: definition.name, view, parent });
+    this.id = definition.id;
+    this.name = definition.name;
+    this.view = view;
+    this.parent = parent!;
     Client.eleMap[this.id] = this as unknown as Addressed;
     this.build(definition);
   }

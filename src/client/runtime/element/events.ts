@@ -52,7 +52,7 @@ const onPhones: Gesture[] = [
 ];
 
 export function attachEvents(element: Element, names?: string[]): void {
-  if (!names) return;
+  if (!names?.length) return;
   const left = new Set(names);
   if (left.delete('onEndAnimation')) element.sendEndAnimation = true;
   const { mainFrame } = Client;
@@ -65,14 +65,6 @@ export function attachEvents(element: Element, names?: string[]): void {
     Object.assign(domObj, { [name.toLowerCase()]: (event: Event) => onDomEvent(element, event) });
     if (name === 'onClick') domObj.setAttribute('click-delay', clickDelay);
   }
-  domObj.addEventListener(
-    'focus',
-    () => {
-      if (!element.errorPopup && element.usePopupError) element.drawErrorPopup();
-    },
-    { passive: true },
-  );
-  domObj.addEventListener('blur', () => element.closePopup(), { passive: true });
 }
 
 const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);

@@ -85,9 +85,9 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
 const isMark = (name: string): boolean => name === 'element-invalid' || name.startsWith('hint--');
 
 function setClasses({ domObj }: Element, classes: string): void {
-  const marks = [...domObj.classList].filter(isMark);
+  const marks = domObj.className ? [...domObj.classList].filter(isMark) : [];
   domObj.className = classes ?? '';
-  domObj.classList.add(...marks);
+  if (marks.length) domObj.classList.add(...marks);
 }
 
 function writeProperty(element: Element, name: string, set: PropertySet): void {
@@ -143,9 +143,8 @@ function parseStyle(text: string): Record<string, unknown> | undefined {
 }
 
 export function purgeMyProp(set: PropertySet): void {
-  for (const [name, client] of Object.entries((set['clid'] ?? {}) as Record<string, string>)) {
-    if (client === Client.id) delete set[name];
-  }
+  const clients = set['clid'] as Record<string, string> | undefined;
+  for (const name in clients) if (clients[name] === Client.id) delete set[name];
 }
 
 export function reportsOf(element: Element, names: string[]): UiEvent[] {

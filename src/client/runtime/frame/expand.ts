@@ -1,7 +1,10 @@
 import { reversed, transCmdMap, transPropMap, transStyleMap } from '../../../shared/wire/short-keys.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 
-/** Short names back to long ones: commands as they arrive, definitions when their widgets are made. */
+/**
+ * Short names back to long ones: commands as they arrive, definitions when their widgets are made. The records are made
+ * anew, in their order: properties are applied in it, and a record from which names were deleted is slow to read.
+ */
 
 type Names = Record<string, string>;
 type Bag = Record<string, unknown>;
@@ -16,22 +19,20 @@ export function expandCommands(list: UiCommand[]): void {
     const long = command.id && Object.hasOwn(commands, command.id) ? commands[command.id] : undefined;
     if (!long) continue;
     command.id = long;
-    if (long === 'updateElement') expandProperties(command.cnt as Bag);
+    if (long === 'updateElement') command.cnt = expandProperties(command.cnt as Bag);
   }
 }
 
-/** Gives properties their long names, in place, and those of a style too. Their order stays: they are applied in it. */
-export function expandProperties(bag: Bag): void {
-  expandNames(bag, properties);
-  const { style } = bag;
-  if (typeof style === 'object' && style) expandNames(style as Bag, styles);
+/** Properties with their long names, and those of a style too. */
+export function expandProperties(bag: Bag): Bag {
+  const full = expandNames(bag, properties);
+  const { style } = full;
+  if (typeof style === 'object' && style) full['style'] = expandNames(style as Bag, styles);
+  return full;
 }
 
-export function expandNames(bag: Bag, names: Names): void {
-  const entries = Object.entries(bag);
-  if (!entries.some(([name]) => Object.hasOwn(names, name))) return;
-  for (const [name, value] of entries) {
-    delete bag[name];
-    bag[Object.hasOwn(names, name) ? names[name]! : name] = value;
-  }
+export function expandNames(bag: Bag, names: Names): Bag {
+  const full: Bag = {};
+  for (const name of Object.keys(bag)) full[Object.hasOwn(names, name) ? names[name]! : name] = bag[name];
+  return full;
 }

@@ -40,9 +40,11 @@ export function attachEvents(frame: MainFrame): void {
     ({ target }) => {
       const element = elementOfNode(target as Node);
       element?.view?.setActiveElement(element);
+      if (element?.usePopupError && !element.errorPopup) element.drawErrorPopup();
     },
     true,
   );
+  container.addEventListener('blur', ({ target }) => elementOfNode(target as Node)?.closePopup?.(), true);
   container.tabIndex = 0;
   container.addEventListener('keydown', (event) => onKeyDown(frame, event), true);
 

@@ -79,7 +79,9 @@ export class MainFrame {
     expand.expandCommands(list);
   }
   translateProperties(bag: Record<string, unknown>, names: Record<string, string>): void {
-    expand.expandNames(bag, names);
+    const full = expand.expandNames(bag, names);
+    for (const name of Object.keys(bag)) delete bag[name];
+    Object.assign(bag, full);
   }
   purgeCmdCache(incoming: UiCommand[]): void {
     queue.purgeCmdCache(this, incoming);

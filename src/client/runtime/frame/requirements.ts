@@ -45,7 +45,7 @@ interface Requiring {
 /** All that a definition needs, down to its last subview: nothing of it is built before everything is there. */
 export function requirementsOf(definition: object, found: Requirements = {}): Requirements {
   const { req, child, children, elements } = definition as Requiring;
-  Object.assign(found, req);
+  if (req) Object.assign(found, req);
   if (child) requirementsOf(child, found);
   for (const one of children ?? elements ?? []) requirementsOf(one, found);
   return found;

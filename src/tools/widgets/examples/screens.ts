@@ -154,7 +154,12 @@ const popup = (id: string, options: object, ...elements: ElementConfig[]) => [
   { id: 'openView', cnt: { id, type: 'view', req: {}, elements, options: { mode: 'popup', ...options } } },
 ];
 const closing = (id: string) => [{ id: 'closeView', cnt: { id } }];
-const note = text('note', 'Something about the element beside it.');
+const note = (close: string): ElementConfig => ({
+  id: 'note',
+  c: 'Container',
+  s: { padding: '0 16px 12px' },
+  children: [text('note-text', 'Something about the element beside it.'), button(close)],
+});
 export const popupViews: Example = {
   elements: [page('below', 'Popup views', {}, button('modal'), button('popover'), button('centred'))],
   answers: {
@@ -163,8 +168,8 @@ export const popupViews: Example = {
       { modal: true, autoclose: true },
       page('over', 'Over it', {}, button('closeModal')),
     ),
-    popover: popup('popover-view', { ref: { id: 'popover' } }, note, button('closePopover')),
-    centred: popup('centred-view', { width: '300px' }, note, button('closeCentred')),
+    popover: popup('popover-view', { ref: { id: 'popover' } }, note('closePopover')),
+    centred: popup('centred-view', { width: '300px' }, note('closeCentred')),
     closeModal: closing('modal-view'),
     closePopover: closing('popover-view'),
     closeCentred: closing('centred-view'),

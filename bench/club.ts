@@ -7,14 +7,14 @@ import type { Utente } from '../src/app/documents/utente.ts';
 import { clubDatabase } from '../src/app/schema/db-corvalle.ts';
 import { loadParticipants } from '../src/app/services/participants.ts';
 import { Session } from '../src/server/core/session/session.ts';
-import type { Database } from '../src/server/database/database.ts';
 import { Postgres } from '../src/server/database/drivers/postgres/postgres.ts';
 import '../src/server/database/drivers/postgres/schema.ts';
 import '../src/server/datamap/register.ts';
 import '../src/server/device/register.ts';
 import '../src/server/documents/register.ts';
 import '../src/server/services/register.ts';
-import { outcome, withDatabase } from './database.ts';
+import { openArchive } from './archive.ts';
+import { countStatements, databaseOf, outcome, withDatabase } from './database.ts';
 import type { Figure } from './server-core.ts';
 
 const members = 200;
@@ -33,8 +33,6 @@ const sessionsOf = (address: string) => (): Session => {
   session.defaultInstance['DBCorvalle'] = db;
   return session;
 };
-const databaseOf = (session: Session): Database => session.defaultInstance['DBCorvalle'] as Database;
-
 /** Inserts a row as it stands: none of the hooks of a save run. */
 async function store<N extends DocumentName>(app: Session, name: N, values: object): Promise<string> {
   const doc = new CVDB[name](app);
@@ -55,7 +53,8 @@ async function fill(app: Session): Promise<{ codes: string[]; event: string }> {
   const [IDUtente] = codes;
   const values = { IDUtente, Titolo: 'Giro del lago', TipoAttivita: 'mtb' };
   for (let day = 1; day <= events; day++) {
-    const IDEvento = await store(app, 'Evento', { ...values, DaData: `2024-05-${day}` });
+    const date = `2024-05-${day}`;
+    const IDEvento = await store(app, 'Evento', { ...values, DaData: date, AData: date });
     for (const rider of codes.slice(day, day + riders)) {
       await store(app, 'Partecipante', { IDEvento, IDUtente: rider });
     }
@@ -125,18 +124,12 @@ async function bookAll(open: () => Session, codes: string[]): Promise<number> {
 
 /** The statements that a list of events with those who take part needs. */
 async function listEvents(app: Session): Promise<number> {
-  const db = databaseOf(app);
-  const execute = db._executeSQL.bind(db);
-  let statements = 0;
-  db._executeSQL = (...args) => {
-    statements++;
-    return execute(...args);
-  };
+  const statements = countStatements(app);
   const list = await outcome(CVDB.Evento.loadCollection(app, { DaData: '<2024-06-01' }, { useQBE: true }));
   await outcome(loadParticipants(app, list.getLoopCollection()));
   const complete = list.getLoopCollection().every(({ Partecipanti }) => Partecipanti.length === riders);
   if (list.length !== events || !complete) throw new Error('The list of events is not complete');
-  return statements;
+  return statements();
 }
 
 export const measureClub = (): Promise<Figure[]> =>
@@ -165,5 +158,6 @@ export const measureClub = (): Promise<Figure[]> =>
         limit: 8,
         unit: 'statements',
       },
+      ...(await openArchive(open, codes[0]!, riders)),
     ];
   });

@@ -2,6 +2,8 @@ import { chmod, mkdtemp, rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { embeddedServer } from '../src/host/database/database.ts';
+import type { Session } from '../src/server/core/session/session.ts';
+import type { Database } from '../src/server/database/database.ts';
 import { run, type Waiting } from '../src/shared/coroutine.ts';
 import { endPools } from '../src/server/database/drivers/postgres/client.ts';
 
@@ -30,4 +32,19 @@ export async function timed(job: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
   await job();
   return performance.now() - start;
+}
+
+/** The club's database as a session has it. */
+export const databaseOf = (session: Session): Database => session.defaultInstance['DBCorvalle'] as Database;
+
+/** Gives what tells how many statements the session has sent since. */
+export function countStatements(session: Session): () => number {
+  const db = databaseOf(session);
+  const execute = db._executeSQL.bind(db);
+  let statements = 0;
+  db._executeSQL = (...args) => {
+    statements++;
+    return execute(...args);
+  };
+  return () => statements;
 }

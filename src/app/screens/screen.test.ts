@@ -89,8 +89,6 @@ test('a question that is asked anew is answered once', async () => {
 
 test('a screen that is covered or left behind takes no taps and leads nowhere', async () => {
   const { main } = app;
-  screen.btnElimina.visible = false;
-  expect(await press(screen.btnElimina)).not.toContain('popup');
   main.push('Test.Buttons');
   await press(screen.btnSalva);
   expect(answers).toEqual([]);

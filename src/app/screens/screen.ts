@@ -32,8 +32,8 @@ interface OpeningOptions extends ShowOptions {
  *     }
  *     publish('Login', Login);
  *
- * As long as the handler of a button runs, further taps on that button do nothing. Taps that the user can't have meant do
- * nothing either: on what is hidden, and on a screen that another one covers by now.
+ * As long as the handler of a button runs, further taps on that button do nothing, and neither do taps on a screen that
+ * another one covers by now.
  */
 export class ClubScreen extends View {
   declare readonly app: ClubSession;
@@ -46,7 +46,7 @@ export class ClubScreen extends View {
     for (const events of this.designs.at(-1)?.handlers.values() ?? []) {
       for (const event of ['onClick', 'onSwipeSelected']) {
         const method = events[event];
-        if (method && Object.hasOwn(own, method)) own[method] = meant(oncePerButton(own[method]!));
+        if (method && Object.hasOwn(own, method)) own[method] = unlessCovered(oncePerButton(own[method]!));
       }
     }
     if (this !== ClubScreen && Object.hasOwn(own, 'onLoad')) own['onLoad'] = tellingWhenReady(own['onLoad']!);
@@ -103,12 +103,11 @@ publish('ClubScreen', ClubScreen);
 
 type Method = (this: unknown, ...args: unknown[]) => unknown;
 
-function meant(method: Method): Method {
+function unlessCovered(method: Method): Method {
   return function (this: unknown, ...args) {
     const [, button] = args;
     const isTap = kindOf(button) === 'element'; // else it is called by other code
-    if (isTap && (!(button as RemElem).isVisible() || (this as ClubScreen).isCovered)) return undefined;
-    return method.apply(this, args);
+    return isTap && (this as ClubScreen).isCovered ? undefined : method.apply(this, args);
   };
 }
 

@@ -8,6 +8,7 @@ import { eventOf } from '../../ui/report.ts';
 import { handleBack } from '../back/back-handlers.ts';
 import { isWidget } from '../is-widget.ts';
 import { hasPopup } from '../popups/frame.ts';
+import { openLayers } from '../popups/layer.ts';
 import { IonNavBar } from './nav-bar.ts';
 
 /** The pages of an app, one over the other. The server side puts them there; from here it learns that the user goes back. */
@@ -68,9 +69,14 @@ export class IonNavController extends AltContainer {
 }
 publish({ IonNavController });
 
-/** Other popups have taken the "back" before; these have no entry in the history. */
+/**
+ * Closes a picker that is no layer of this family: those have taken the "back" before, or are leaving and take none. It has
+ * no entry in the history.
+ */
 function closePicker(): boolean {
-  const picker = [...appContainer().querySelectorAll('ion-picker-cmp')].at(-1);
+  const layers = new Set<Node>(openLayers().map(({ root }) => root));
+  const pickers = [...appContainer().querySelectorAll('ion-picker-cmp')];
+  const picker = pickers.findLast((node) => !layers.has(node));
   [...(picker?.querySelectorAll('ion-backdrop') ?? [])].at(-1)?.dispatchEvent(new MouseEvent('click'));
   return picker !== undefined;
 }

@@ -124,6 +124,22 @@ describeInChromium('navigation', () => {
     await arrivedAt('page1');
   });
 
+  test('a picker that is closing leaves the "back" to the pages', async () => {
+    await page.evaluate(() => {
+      Client.mainFrame.device.viewportParams.devicetype = 'smartphone';
+      push();
+      const child = { id: 'day', class: 'IonDateTime', cancelText: 'Cancel' };
+      server.send({ obj: 'page2-content', id: 'insertBefore', cnt: { child } });
+    });
+    await arrivedAt('page2');
+    await settled();
+    await page.click('#day');
+    await page.getByText('Cancel').click();
+    expect(await page.locator('ion-picker-cmp').count()).toBe(1);
+    await page.goBack();
+    await arrivedAt('page1');
+  });
+
   test.each([
     ['a bar that wants to know', 'page2-bar onBackButton', () => push(['onBackButton'])],
     [

@@ -14,12 +14,17 @@ import { clubScreen } from '../screen.ts';
 import { withLoading } from '../shared/loading.ts';
 import { failureText, isWithoutService, mapPage, requirements, say } from './map-page.ts';
 
+// The map shows from the start: nobody hears a hidden one say that it could not load.
+const {
+  children: [{ children: bars, ...header }, content],
+  ...whole
+} = mapPage('Mappa giri', [], { zoom: 10, _on: { onClick: 'apri', onError: 'segnala' } });
+
+/** This one title has a name of its own. */
+const bar = { ...bars[0], children: [{ ...bars[0].children[0], name: 'Title' }] } as const;
+
 const tree = [
-  mapPage('Mappa giri', [], {
-    zoom: 10,
-    visible: false,
-    _on: { onClick: 'apri', onError: 'segnala' },
-  }),
+  { ...whole, children: [{ ...header, children: [bar] }, content] },
 ] as const satisfies readonly Definition[];
 
 /** Where the rides of the catalogue start, or some events. */
@@ -61,7 +66,6 @@ export class GoogleMapGiri extends clubScreen(tree) implements HandlersOf<typeof
       Gmap.addMarker(markerOf(ride), point, { animation: 'drop', ...options });
       Gmap.center = point;
     }
-    Gmap.visible = true;
     Gmap.resizeMap();
   }
 

@@ -118,7 +118,10 @@ export class Partecipanti extends clubScreen(tree) implements HandlersOf<typeof 
     this.Image.visible = Boolean(this.Image.src);
     this.Data.innerText = dayLine(doEv, formatOf(this.app));
     this.cntPartecipanti.visible = this.bConcludi;
-    if (this.bConcludi) yield* this.loadMembers();
+    if (!this.bConcludi) return;
+    this.btnSalva.disabled = true; // without the members nobody would have come
+    yield* this.loadMembers();
+    this.btnSalva.disabled = false;
   }
   /** Those who have joined stand first, and are ticked already. */
   private *loadMembers(): Waiting<void> {

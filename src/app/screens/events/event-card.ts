@@ -17,6 +17,7 @@ export const column = <const C extends readonly unknown[]>(...children: C) =>
 export const picture = {
   class: 'Image',
   name: 'Image',
+  alt: "La foto dell'evento",
   style: { width: '100%' },
   _on: { onClick: 'apriFoto' },
 } as const;
@@ -175,10 +176,4 @@ export function colourIcons({ Mtb1, Mtb2 }: Pick<Figures, 'Mtb1' | 'Mtb2'>, even
 function colour(element: RemElem, className: string): void {
   for (const other of difficultyClasses) if (other !== className) element.removeClass(other);
   element.addClass(className);
-}
-
-/** Opens the picture; a phone does so within the app. */
-export function* openPicture({ app }: ClubScreen, { FileFoto }: Evento) {
-  const options = 'enableViewportScale=yes,location=no,clearcache=yes,closebuttoncaption=Chiudi';
-  if (FileFoto) yield* app.open(app.PathFiles + encodeURIComponent(FileFoto), '', options);
 }

@@ -19,16 +19,9 @@ import { deleteOrTell, question, warning } from '../shared/dialogs.ts';
 import { joinOrLeave, showJoin, takesPart } from '../shared/join.ts';
 import { withLoading } from '../shared/loading.ts';
 import { newest } from '../shared/newest.ts';
+import { openPhoto } from '../shared/open-photo.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
-import {
-  colourIcons,
-  formatOf,
-  openPicture,
-  showGrades,
-  showHead,
-  showParts,
-  showPlace,
-} from './event-card.ts';
+import { colourIcons, formatOf, showGrades, showHead, showParts, showPlace } from './event-card.ts';
 import { tree } from './evento-dettaglio.tree.ts';
 
 /** One event as a card. Members join or leave it here, staff lead it to its end. */
@@ -105,7 +98,7 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
   // ---- Ways to elsewhere ----
 
   *apriFoto(): Waiting<void> {
-    yield* openPicture(this, this.event);
+    yield* openPhoto(this.app, this.event.FileFoto);
   }
   *telefona(): Waiting<void> {
     yield* this.app.open(`tel:${this.lnkTel.innerText.replaceAll(' ', '')}`);

@@ -8,12 +8,12 @@ import { vltTipoPartecipante } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { saveFailed, warning } from '../shared/dialogs.ts';
+import { openPhoto } from '../shared/open-photo.ts';
 import { page } from '../shared/page.ts';
 import {
   column,
   formatOf,
   heading,
-  openPicture,
   pictureStrip,
   place,
   showHead,
@@ -97,7 +97,7 @@ export class EventoPartecipaTT extends clubScreen(tree) implements HandlersOf<ty
     this.fldDataScadenza.innerText = format(event.DataScadenzaTT, patterns.deadline);
   }
   *apriFoto(): Waiting<void> {
-    yield* openPicture(this, this.event);
+    yield* openPhoto(this.app, this.event.FileFoto);
   }
   *vaiTerzoTempo(): Waiting<void> {
     yield* this.app.openMaps(this.event.LatitudineTT, this.event.LongitudineTT);

@@ -9,7 +9,8 @@ import { vltTipoEvento, vltTipoPartecipante } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { saveFailed, warning } from '../shared/dialogs.ts';
-import { colourIcons, formatOf, openPicture, showGrades, showHead } from './event-card.ts';
+import { openPhoto } from '../shared/open-photo.ts';
+import { colourIcons, formatOf, showGrades, showHead } from './event-card.ts';
 import { tree } from './evento-partecipa.tree.ts';
 
 /** On which a member joins the ride of an event, the meal after it, or both. */
@@ -63,7 +64,7 @@ export class EventoPartecipa extends clubScreen(tree) implements HandlersOf<type
     this.fldTerzoTempo.innerHTML = mealText(this.event, formatOf(this.app));
   }
   *apriFoto(): Waiting<void> {
-    yield* openPicture(this, this.event);
+    yield* openPhoto(this.app, this.event.FileFoto);
   }
 
   // ---- What the member chooses ----

@@ -1,7 +1,7 @@
 import { resources } from '../../resources.ts';
 
 /** The bar of each tab: the menu, the club's name, and the tab's own buttons. */
-export const header = <const B extends readonly unknown[]>(...buttons: B) =>
+const bar = <const B extends readonly unknown[]>(buttons: B) =>
   ({
     class: 'IonNavBar',
     name: 'IonToolbar',
@@ -30,11 +30,30 @@ export const header = <const B extends readonly unknown[]>(...buttons: B) =>
     ],
   }) as const;
 
-export const headerButton = <const N extends string, const I extends string, const H extends string>(
+/** The page of a tab: the bar with the tab's buttons, what else stands above the content, and the content. */
+export const tabPage = <
+  const B extends readonly unknown[],
+  const C extends readonly unknown[],
+  const A extends readonly unknown[],
+>(
+  buttons: B,
+  content: C,
+  ...aboveContent: A
+) =>
+  ({
+    class: 'IonPage',
+    name: 'IonPage',
+    children: [
+      { class: 'IonHeader', name: 'IonHeader', children: [bar(buttons), ...aboveContent] },
+      { class: 'IonContent', name: 'IonContent', children: content },
+    ],
+  }) as const;
+
+export const barButton = <const N extends string, const H extends string>(
   name: N,
-  icon: I,
+  icon: string,
+  label: string,
   handler: H,
-  visible: boolean,
 ) =>
   ({
     class: 'IonButton',
@@ -42,6 +61,13 @@ export const headerButton = <const N extends string, const I extends string, con
     icon,
     iconPosition: 'only',
     color: 'light',
-    visible,
+    label,
     _on: { onClick: handler },
   }) as const;
+
+/** Stands in the bar for staff alone. */
+export const addButton = <const N extends string, const H extends string>(
+  name: N,
+  label: string,
+  handler: H,
+) => ({ ...barButton(name, 'add-circle', label, handler), visible: false }) as const;

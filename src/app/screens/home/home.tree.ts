@@ -5,7 +5,7 @@ import { menuEntry } from '../../navigation/menu-entries.ts';
 import { memoList, memoMap } from '../shared/memo-list.ts';
 import { profileMap } from '../shared/profile-form.ts';
 import { swipeDelete } from '../shared/swipe-delete.ts';
-import { header, headerButton } from './header.ts';
+import { addButton, tabPage } from './header.ts';
 import { profileTab } from './profile-tab.tree.ts';
 import { openingHours, venueMap, venueTab } from './venue-tab.tree.ts';
 import { quarzeno, valdessa } from './venues.ts';
@@ -16,80 +16,66 @@ const activityTab = {
   title: 'Attività',
   icon: 'bicycle',
   children: [
-    {
-      class: 'IonPage',
-      name: 'IonPage',
-      children: [
+    tabPage(
+      [addButton('btnAddEvent', 'Nuovo evento', 'nuovoEvento')],
+      [
         {
-          class: 'IonHeader',
-          name: 'IonHeader',
-          children: [header(headerButton('btnAddEvent', 'add-circle', 'nuovoEvento', false))],
+          class: 'IonText',
+          name: 'txtSeleziona',
+          alignment: 'center',
+          innerText: 'Seleziona il tipo di attività',
         },
         {
-          class: 'IonContent',
-          name: 'IonContent',
-          className: 'bg-dark-soft',
+          class: 'Container',
+          name: 'cntTipoAttivita',
+          className: 'partecipanti-wizard',
+          style: { maxWidth: '700px', margin: '0 auto', padding: '0 8px 8px' },
           children: [
             {
-              class: 'IonText',
-              name: 'txtSeleziona',
-              alignment: 'center',
-              innerText: 'Seleziona il tipo di attività',
-            },
-            {
               class: 'Container',
-              name: 'cntTipoAttivita',
-              className: 'partecipanti-wizard',
-              style: { padding: '0 8px 8px' },
+              name: 'tplTipoAttivita',
+              className: 'box-partecipante',
+              style: {
+                flex: '1 1 45%',
+                minWidth: '0',
+                margin: '6px',
+                padding: '14px 8px 10px',
+                borderRadius: '10px',
+                backgroundColor: '#fff',
+              },
+              _on: { onClick: 'apriTipo' },
               children: [
                 {
                   class: 'Container',
-                  name: 'tplTipoAttivita',
-                  className: 'box-partecipante',
-                  style: {
-                    flex: '1 1 45%',
-                    minWidth: '0',
-                    margin: '6px',
-                    padding: '14px 8px 10px',
-                    borderRadius: '10px',
-                    backgroundColor: '#fff',
-                  },
-                  _on: { onClick: 'apriTipo' },
+                  name: 'cntIcon',
+                  className: 'rounded-circle d-flex justify-content-center align-items-center margin-auto',
+                  style: { width: '35px', height: '35px' },
                   children: [
                     {
-                      class: 'Container',
-                      name: 'cntIcon',
-                      className:
-                        'rounded-circle d-flex justify-content-center align-items-center margin-auto',
-                      style: { width: '35px', height: '35px' },
-                      children: [
-                        {
-                          class: 'IonIcon',
-                          name: 'icoTipoAttivita',
-                          className: 'color-light',
-                          style: { fontSize: '20px' },
-                        },
-                      ],
-                    },
-                    {
-                      class: 'IonText',
-                      name: 'lblTitoloTipoAttivita',
-                      className: 'text-nowrap color-dark font-weight-600',
-                      style: { fontSize: '14px' },
-                    },
-                    {
-                      class: 'IonText',
-                      name: 'txtDescrizioneTipoAttivita',
-                      className: 'text-nowrap color-dark font-small',
+                      class: 'IonIcon',
+                      name: 'icoTipoAttivita',
+                      className: 'color-light',
+                      style: { fontSize: '20px' },
                     },
                   ],
+                },
+                {
+                  class: 'IonText',
+                  name: 'lblTitoloTipoAttivita',
+                  className: 'text-nowrap color-dark font-weight-600',
+                  style: { fontSize: '14px' },
+                },
+                {
+                  class: 'IonText',
+                  name: 'txtDescrizioneTipoAttivita',
+                  className: 'text-nowrap color-dark font-small',
                 },
               ],
             },
           ],
         },
       ],
-    },
+    ),
   ],
 } as const;
 
@@ -98,20 +84,7 @@ const boardTab = {
   name: 'TabBacheca',
   title: 'Bacheca',
   icon: 'filing',
-  children: [
-    {
-      class: 'IonPage',
-      name: 'IonPage',
-      children: [
-        {
-          class: 'IonHeader',
-          name: 'IonHeader',
-          children: [header(headerButton('btnAddEvent', 'add-circle', 'nuovoEvento', false))],
-        },
-        { class: 'IonContent', name: 'IonContent', children: [memoList] },
-      ],
-    },
-  ],
+  children: [tabPage([addButton('btnAddEvent', 'Nuovo evento', 'nuovoEvento')], [memoList])],
 } as const;
 
 const newsTab = {
@@ -120,62 +93,50 @@ const newsTab = {
   title: 'News',
   icon: 'paper',
   children: [
-    {
-      class: 'IonPage',
-      name: 'IonPage',
-      children: [
+    tabPage(
+      [addButton('btnAddNews', 'Nuova news', 'nuovaNews')],
+      [
         {
-          class: 'IonHeader',
-          name: 'IonHeader',
-          children: [header(headerButton('btnAddNews', 'add-circle', 'nuovaNews', false))],
-        },
-        {
-          class: 'IonContent',
-          name: 'IonContent',
+          class: 'Container',
+          name: 'ListContainerNews',
           children: [
             {
-              class: 'Container',
-              name: 'ListContainerNews',
+              class: 'IonList',
+              name: 'IonList',
               children: [
                 {
-                  class: 'IonList',
-                  name: 'IonList',
+                  class: 'IonItem',
+                  name: 'tplNews',
+                  detail: 'none',
+                  wrapText: true,
+                  color: 'dark',
+                  className: 'bg-dark-soft',
+                  style: { minHeight: '80px' },
+                  _on: { onClick: 'apriNews' },
                   children: [
                     {
-                      class: 'IonItem',
-                      name: 'tplNews',
-                      detail: 'none',
-                      wrapText: true,
-                      color: 'dark',
-                      className: 'bg-dark-soft',
-                      style: { minHeight: '80px' },
-                      _on: { onClick: 'apriNews' },
+                      class: 'Container',
+                      name: 'cntMargin',
+                      className: 'd-flex justify-content-center align-items-center',
+                      style: { width: '20px', height: '35px' },
                       children: [
                         {
                           class: 'Container',
-                          name: 'cntMargin',
-                          className: 'd-flex justify-content-center align-items-center',
-                          style: { width: '20px', height: '35px' },
-                          children: [
-                            {
-                              class: 'Container',
-                              name: 'bdgNewsNonLetta',
-                              className: 'rounded-circle',
-                              style: { width: '12px', height: '12px', backgroundColor: '#009688' },
-                            },
-                          ],
+                          name: 'bdgNewsNonLetta',
+                          className: 'rounded-circle',
+                          style: { width: '12px', height: '12px', backgroundColor: '#009688' },
                         },
-                        {
-                          class: 'IonLabel',
-                          name: 'IonLabel',
-                          children: [
-                            { class: 'IonText', name: 'SottotitoloNews', type: 'h3' },
-                            { class: 'IonText', name: 'Text', type: 'p' },
-                          ],
-                        },
-                        { ...swipeDelete, name: 'IonSwipeNews', _on: { onSwipeSelected: 'scorriNews' } },
                       ],
                     },
+                    {
+                      class: 'IonLabel',
+                      name: 'IonLabel',
+                      children: [
+                        { class: 'IonText', name: 'SottotitoloNews', type: 'h3' },
+                        { class: 'IonText', name: 'Text', type: 'p' },
+                      ],
+                    },
+                    { ...swipeDelete, name: 'IonSwipeNews', _on: { onSwipeSelected: 'scorriNews' } },
                   ],
                 },
               ],
@@ -183,7 +144,7 @@ const newsTab = {
           ],
         },
       ],
-    },
+    ),
   ],
 } as const;
 
@@ -194,36 +155,28 @@ const menuTab = {
   icon: 'more',
   visible: false,
   children: [
-    {
-      class: 'IonPage',
-      name: 'IonPage',
-      children: [
-        { class: 'IonHeader', name: 'IonHeader', children: [header()] },
+    tabPage(
+      [],
+      [
         {
-          class: 'IonContent',
-          name: 'IonContent',
+          class: 'IonList',
+          name: 'IonList',
           children: [
-            {
-              class: 'IonList',
-              name: 'IonList',
-              children: [
-                menuEntry('Tesseramento', 'IonLabel', true),
-                menuEntry('Merchandising', 'IonLabel', true),
-                menuEntry('Video', 'IonLabel', true),
-                menuEntry('Storia', 'IonLabel', true),
-                menuEntry('Bikers', 'IonLabel', true),
-                menuEntry('Giri', 'IonLabel', true),
-                menuEntry('Bacheca', 'IonLabel', true),
-                menuEntry('Info', 'IonLabel', true),
-                menuEntry('Tessera', 'IonLabel', false),
-                menuEntry('Profilo', 'IonLabel', false),
-                menuEntry('Password', 'IonLabel', false),
-              ],
-            },
+            menuEntry('Tesseramento', 'IonLabel', true),
+            menuEntry('Merchandising', 'IonLabel', true),
+            menuEntry('Video', 'IonLabel', true),
+            menuEntry('Storia', 'IonLabel', true),
+            menuEntry('Bikers', 'IonLabel', true),
+            menuEntry('Giri', 'IonLabel', true),
+            menuEntry('Bacheca', 'IonLabel', true),
+            menuEntry('Info', 'IonLabel', true),
+            menuEntry('Tessera', 'IonLabel', false),
+            menuEntry('Profilo', 'IonLabel', false),
+            menuEntry('Password', 'IonLabel', false),
           ],
         },
       ],
-    },
+    ),
   ],
 } as const;
 

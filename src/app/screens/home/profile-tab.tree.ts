@@ -1,6 +1,6 @@
 import { resources } from '../../resources.ts';
 import { notifications, profileFields, publicProfile } from '../shared/profile-form.ts';
-import { header, headerButton } from './header.ts';
+import { barButton, tabPage } from './header.ts';
 
 /** The membership card. What it says lies over the club's picture, which is darkened while the card is not valid. */
 const card = {
@@ -78,83 +78,72 @@ export const profileTab = {
   title: 'Profilo',
   icon: 'contact',
   children: [
-    {
-      class: 'IonPage',
-      name: 'IonPage',
-      children: [
+    tabPage(
+      [barButton('btnSalva', 'checkmark-circle', 'Salva', 'salvaProfilo')],
+      [
+        card,
+        { class: 'IonList', name: 'IonListProfilo', className: 'narrow', children: profileFields },
         {
-          class: 'IonHeader',
-          name: 'IonHeader',
-          children: [header(headerButton('btnSalva', 'checkmark-circle', 'salvaProfilo', true))],
+          class: 'IonList',
+          name: 'IonListBike',
+          className: 'narrow',
+          children: [
+            { class: 'IonItem', name: 'Divider', type: 'divider', color: 'dark' },
+            link('LeMieMTB', 'Le mie MTB', 'apriBici'),
+            link('itmCertificato', 'Certificato medico', 'apriCertificato'),
+          ],
+        },
+        { class: 'IonList', name: 'ionListInfoProfilo', className: 'narrow', children: publicProfile },
+        { class: 'IonList', name: 'IonListNotifiche', className: 'narrow', children: notifications },
+        {
+          class: 'Container',
+          name: 'AvatarContainer',
+          className: 'd-flex justify-content-center bg-dark',
+          children: [
+            {
+              class: 'Image',
+              name: 'Avatar',
+              className: 'avatar',
+              src: resources.Avatar,
+              alt: 'La tua foto',
+              _on: { onClick: 'cambiaFoto' },
+            },
+            {
+              class: 'Container',
+              name: 'cntFotoCertificato',
+              visible: false,
+              style: { width: '120px', height: '120px' },
+              _on: { onClick: 'cambiaCertificato' },
+              children: [{ class: 'IonText', name: 'txtCertificato', innerText: 'Carica Certificato' }],
+            },
+          ],
         },
         {
-          class: 'IonContent',
-          name: 'IonContent',
+          class: 'Container',
+          name: 'Container',
+          className: 'padding narrow',
           children: [
-            card,
-            { class: 'IonList', name: 'IonListProfilo', children: profileFields },
             {
-              class: 'IonList',
-              name: 'IonListBike',
-              children: [
-                { class: 'IonItem', name: 'Divider', type: 'divider', color: 'dark' },
-                link('LeMieMTB', 'Le mie MTB', 'apriBici'),
-                link('itmCertificato', 'Certificato medico', 'apriCertificato'),
-              ],
-            },
-            { class: 'IonList', name: 'ionListInfoProfilo', children: publicProfile },
-            { class: 'IonList', name: 'IonListNotifiche', children: notifications },
-            {
-              class: 'Container',
-              name: 'AvatarContainer',
-              className: 'd-flex justify-content-center bg-dark',
-              children: [
-                {
-                  class: 'Image',
-                  name: 'Avatar',
-                  className: 'avatar',
-                  src: resources.Avatar,
-                  alt: 'La tua foto',
-                  _on: { onClick: 'cambiaFoto' },
-                },
-                {
-                  class: 'Container',
-                  name: 'cntFotoCertificato',
-                  visible: false,
-                  style: { width: '120px', height: '120px' },
-                  _on: { onClick: 'cambiaCertificato' },
-                  children: [{ class: 'IonText', name: 'txtCertificato', innerText: 'Carica Certificato' }],
-                },
-              ],
+              class: 'IonButton',
+              name: 'btnCambiaPassword',
+              label: 'CAMBIA PASSWORD',
+              color: 'primary',
+              block: true,
+              round: true,
+              _on: { onClick: 'cambiaPassword' },
             },
             {
-              class: 'Container',
-              name: 'Container',
-              className: 'padding',
-              children: [
-                {
-                  class: 'IonButton',
-                  name: 'btnCambiaPassword',
-                  label: 'CAMBIA PASSWORD',
-                  color: 'primary',
-                  block: true,
-                  round: true,
-                  _on: { onClick: 'cambiaPassword' },
-                },
-                {
-                  class: 'IonButton',
-                  name: 'bntLogout',
-                  label: 'LOGOUT',
-                  color: 'danger',
-                  block: true,
-                  round: true,
-                  _on: { onClick: 'esci' },
-                },
-              ],
+              class: 'IonButton',
+              name: 'bntLogout',
+              label: 'LOGOUT',
+              color: 'danger',
+              block: true,
+              round: true,
+              _on: { onClick: 'esci' },
             },
           ],
         },
       ],
-    },
+    ),
   ],
 } as const;

@@ -1,6 +1,7 @@
 import { Evento } from '../../documents/evento.ts';
+import { column } from '../events/event-card.ts';
 import { eventRow } from '../shared/event-row.ts';
-import { header } from './header.ts';
+import { tabPage } from './header.ts';
 import type { Venue } from './venues.ts';
 
 const contact = <const N extends string>(name: N, innerText: string) =>
@@ -60,144 +61,124 @@ export const venueTab = <const V extends Venue, const H extends readonly unknown
     title: venue.title,
     icon: venue.icon,
     children: [
-      {
-        class: 'IonPage',
-        name: 'IonPage',
-        children: [
+      tabPage(
+        [],
+        [
           {
-            class: 'IonHeader',
-            name: 'IonHeader',
+            class: 'Container',
+            name: `cntPrincipale${s}`,
             children: [
-              header(),
               {
-                class: 'IonToolbar',
-                name: 'SegmentCnt',
-                color: 'dark',
+                class: 'Container',
+                name: venue.about as V['about'],
+                className: 'padding-horizontal',
+                children: [{ class: 'IonText', name: venue.aboutText as V['aboutText'] }],
+              },
+              {
+                class: 'Container',
+                name: venue.divider as V['divider'],
+                visible: false,
+                style: { height: '2px', backgroundColor: '#e5550c' },
+              },
+              {
+                class: 'IonList',
+                name: 'IonList',
                 children: [
-                  {
-                    class: 'IonSegment',
-                    name: 'IonSegment',
-                    children: [
-                      segmentButton(`Tab1${s}`, venue.segment, 'segment-activated'),
-                      segmentButton(`Tab2${s}`, 'TRAILS'),
-                      segmentButton(`Tab3${s}`, 'INFO'),
-                    ],
-                  },
+                  eventRow(venue.template as V['template'], s, venue.rowInfo as V['rowInfo'], venue.picture),
                 ],
               },
             ],
           },
           {
-            class: 'IonContent',
-            name: 'IonContent',
-            className: 'bg-dark-soft',
+            class: 'Container',
+            name: `cntTrails${s}`,
+            visible: false,
+            style: { height: '100%' },
             children: [
               {
-                class: 'Container',
-                name: `cntPrincipale${s}`,
-                children: [
-                  {
-                    class: 'Container',
-                    name: venue.about as V['about'],
-                    className: 'padding-horizontal',
-                    children: [{ class: 'IonText', name: venue.aboutText as V['aboutText'] }],
-                  },
-                  {
-                    class: 'Container',
-                    name: venue.divider as V['divider'],
-                    visible: false,
-                    style: { height: '2px', backgroundColor: '#e5550c' },
-                  },
-                  {
-                    class: 'IonList',
-                    name: 'IonList',
-                    children: [
-                      eventRow(
-                        venue.template as V['template'],
-                        s,
-                        venue.rowInfo as V['rowInfo'],
-                        venue.picture,
-                      ),
-                    ],
-                  },
-                ],
+                class: 'Iframe',
+                name: venue.trails as V['trails'],
+                title: `I sentieri di ${venue.title}`,
+                className: 'ifrTrail',
+                style: { border: '0', width: '100%' },
               },
-              {
-                class: 'Container',
-                name: `cntTrails${s}`,
-                visible: false,
-                style: { height: '100%' },
+            ],
+          },
+          {
+            class: 'Container',
+            name: `cntInfo${s}`,
+            visible: false,
+            children: [
+              column({
+                class: 'IonCard',
+                name: 'IonCard',
                 children: [
                   {
-                    class: 'Iframe',
-                    name: venue.trails as V['trails'],
-                    title: `I sentieri di ${venue.title}`,
-                    className: 'ifrTrail',
-                    style: { border: '0', width: '100%' },
+                    class: 'Image',
+                    name: `ImageLogo${s}`,
+                    src: venue.picture,
+                    style: { width: '100%', maxHeight: '300px', objectFit: 'cover' },
                   },
-                ],
-              },
-              {
-                class: 'Container',
-                name: `cntInfo${s}`,
-                visible: false,
-                children: [
                   {
-                    class: 'IonCard',
-                    name: 'IonCard',
+                    class: 'IonCardSection',
+                    name: 'IonCardSection',
+                    type: 'content',
                     children: [
+                      ...hours,
                       {
-                        class: 'Image',
-                        name: `ImageLogo${s}`,
-                        src: venue.picture,
-                        style: { width: '100%', maxHeight: '300px', objectFit: 'cover' },
+                        class: 'Container',
+                        name: `cntVideoLink${s}`,
+                        className: 'margin-bottom-20',
+                        children: [
+                          {
+                            class: 'IonButton',
+                            name: `btnVideo${s}`,
+                            label: 'GUARDA IL VIDEO',
+                            block: true,
+                            _on: { onClick: 'guardaVideo' },
+                          },
+                        ],
                       },
                       {
-                        class: 'IonCardSection',
-                        name: 'IonCardSection',
-                        type: 'content',
+                        class: 'Container',
+                        name: 'cntInfo',
                         children: [
-                          ...hours,
+                          heading('Contatti'),
+                          contact('lnkTel', venue.phone),
+                          contact('lnkEmail', venue.email),
                           {
-                            class: 'Container',
-                            name: `cntVideoLink${s}`,
-                            className: 'margin-bottom-20',
-                            children: [
-                              {
-                                class: 'IonButton',
-                                name: `btnVideo${s}`,
-                                label: 'GUARDA IL VIDEO',
-                                block: true,
-                                _on: { onClick: 'guardaVideo' },
-                              },
-                            ],
-                          },
-                          {
-                            class: 'Container',
-                            name: 'cntInfo',
-                            children: [
-                              heading('Contatti'),
-                              contact('lnkTel', venue.phone),
-                              contact('lnkEmail', venue.email),
-                              {
-                                class: 'Link',
-                                name: 'lnkSito',
-                                innerText: ' Come Arrivare',
-                                style: { textDecoration: 'underline' },
-                                _on: { onClick: 'contatta' },
-                              },
-                            ],
+                            class: 'Link',
+                            name: 'lnkSito',
+                            innerText: ' Come Arrivare',
+                            style: { textDecoration: 'underline' },
+                            _on: { onClick: 'contatta' },
                           },
                         ],
                       },
                     ],
                   },
                 ],
-              },
+              }),
             ],
           },
         ],
-      },
+        {
+          class: 'IonToolbar',
+          name: 'SegmentCnt',
+          color: 'dark',
+          children: [
+            {
+              class: 'IonSegment',
+              name: 'IonSegment',
+              children: [
+                segmentButton(`Tab1${s}`, venue.segment, 'segment-activated'),
+                segmentButton(`Tab2${s}`, 'TRAILS'),
+                segmentButton(`Tab3${s}`, 'INFO'),
+              ],
+            },
+          ],
+        },
+      ),
     ],
   } as const;
 };

@@ -3,6 +3,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import { vltViewApertura } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
+import { wideButton } from '../shared/editor.ts';
 import { privacyText } from './privacy-text.ts';
 
 const tree = [
@@ -36,14 +37,8 @@ const tree = [
             children: [{ class: 'IonText', name: 'lblTestoInformativa', type: 'p' }],
           },
           {
-            class: 'IonButton',
-            name: 'btnAccettoInformativa',
-            label: 'ACCETTO',
-            color: 'primary',
-            round: true,
-            block: true,
+            ...wideButton('btnAccettoInformativa', 'ACCETTO', 'primary', 'accept'),
             className: 'margin-bottom-30 narrow',
-            _on: { onClick: 'accept' },
           },
         ],
       },

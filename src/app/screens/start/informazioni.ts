@@ -4,6 +4,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import { Dispositivo } from '../../documents/dispositivo.ts';
 import { settings } from '../../settings.ts';
 import { clubScreen } from '../screen.ts';
+import { page } from '../shared/page.ts';
 
 const row = <const N extends string, const L extends string>(name: N, label: L, innerText: string) =>
   ({
@@ -14,51 +15,27 @@ const row = <const N extends string, const L extends string>(name: N, label: L, 
   }) as const;
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
-      {
-        class: 'IonHeader',
-        name: 'IonHeader',
-        children: [
-          {
-            class: 'IonNavBar',
-            name: 'IonNavlbar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            children: [{ class: 'IonTitle', name: 'IonTitle', innerText: 'Informazioni' }],
-          },
-        ],
-      },
-      {
-        class: 'IonContent',
-        name: 'IonContent',
-        children: [
-          {
-            class: 'IonList',
-            name: 'IonList',
-            children: [
-              row('Versione', 'VersioneApp', 'v. app 1.2.0'),
-              row('Nome', 'VersioneApp', 'Nome'),
-              row('OS', 'Os', 'os'),
-              row('VersioneOS', 'VersioneOS', '6.0'),
-              row('Lingua', 'Lingua', 'it-IT'),
-              {
-                class: 'IonItem',
-                type: 'default',
-                name: 'Tarsa1',
-                className: 'margin-top-40 text-center border-none',
-                _on: { onClick: 'openMaker' },
-                children: [{ class: 'IonLabel', name: 'Tarsa', innerText: 'powered by Tarsa srl' }],
-              },
-            ],
-          },
-        ],
-      },
-    ],
-  },
+  page('IonNavlbar', 'Informazioni', [
+    {
+      class: 'IonList',
+      name: 'IonList',
+      children: [
+        row('Versione', 'VersioneApp', 'v. app 1.2.0'),
+        row('Nome', 'VersioneApp', 'Nome'),
+        row('OS', 'Os', 'os'),
+        row('VersioneOS', 'VersioneOS', '6.0'),
+        row('Lingua', 'Lingua', 'it-IT'),
+        {
+          class: 'IonItem',
+          type: 'default',
+          name: 'Tarsa1',
+          className: 'margin-top-40 text-center border-none',
+          _on: { onClick: 'openMaker' },
+          children: [{ class: 'IonLabel', name: 'Tarsa', innerText: 'powered by Tarsa srl' }],
+        },
+      ],
+    },
+  ]),
   { class: 'Collection', name: 'dmDispositivo', of: () => Dispositivo },
 ] as const satisfies readonly Definition[];
 

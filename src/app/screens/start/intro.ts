@@ -2,6 +2,7 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import { resources } from '../../resources.ts';
 import { clubScreen } from '../screen.ts';
+import { wideButton } from '../shared/editor.ts';
 
 const tree = [
   {
@@ -22,24 +23,10 @@ const tree = [
               { class: 'Image', name: 'LogoCVR', className: 'intro-logo', src: resources['CVR-Full-color'] },
               // The two buttons have each other's names.
               {
-                class: 'IonButton',
-                name: 'btnLogin',
-                label: 'Registrati',
-                color: 'primary',
-                block: true,
-                round: true,
+                ...wideButton('btnLogin', 'Registrati', 'primary', 'signUp'),
                 style: { width: '75%', margin: '0 auto' },
-                _on: { onClick: 'signUp' },
               },
-              {
-                class: 'IonButton',
-                name: 'btnRegistrati',
-                label: 'Login',
-                color: 'primary',
-                block: true,
-                clear: true,
-                _on: { onClick: 'logIn' },
-              },
+              { ...wideButton('btnRegistrati', 'Login', 'primary', 'logIn'), clear: true },
             ],
           },
         ],
@@ -50,9 +37,6 @@ const tree = [
 
 /** What a visitor sees first. */
 export class Intro extends clubScreen(tree) implements HandlersOf<typeof tree> {
-  override onLoad(): void {
-    for (const button of [this.btnLogin, this.btnRegistrati]) button.debouncingTimeout = 2000;
-  }
   signUp(): void {
     this.push('Registrazione');
   }

@@ -1,41 +1,25 @@
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { clubScreen } from '../screen.ts';
+import { standardPage } from './standard-page.ts';
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'ionStdPage',
-    children: [
+  standardPage(
+    'ionStdPage',
+    { backButton: true },
+    [
+      { class: 'IonTitle', name: 'title', innerText: 'Title' },
       {
-        class: 'IonHeader',
-        name: 'header',
+        class: 'IonButtons',
+        name: 'buttons',
         children: [
-          {
-            class: 'IonNavBar',
-            name: 'navbar',
-            backButton: true,
-            children: [
-              { class: 'IonTitle', name: 'title', innerText: 'Title' },
-              {
-                class: 'IonButtons',
-                name: 'buttons',
-                children: [
-                  { class: 'IonButton', name: 'editButton', icon: 'create' },
-                  { class: 'IonButton', name: 'deleteButton', icon: 'trash' },
-                ],
-              },
-            ],
-          },
+          { class: 'IonButton', name: 'editButton', icon: 'create' },
+          { class: 'IonButton', name: 'deleteButton', icon: 'trash' },
         ],
       },
-      {
-        class: 'IonContent',
-        name: 'content',
-        children: [{ class: 'IonList', name: 'form', className: 'ion-smart-form' }],
-      },
     ],
-  },
+    [{ class: 'IonList', name: 'form', className: 'ion-smart-form' }],
+  ),
 ] as const satisfies readonly Definition[];
 
 /** A form with buttons to edit and to delete, for screens to derive from. */

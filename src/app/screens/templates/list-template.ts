@@ -1,54 +1,37 @@
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { clubScreen } from '../screen.ts';
+import { standardPage } from './standard-page.ts';
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonStdPage',
-    children: [
+  standardPage(
+    'IonStdPage',
+    { noBorderBottom: true, menuButton: true },
+    [
+      { class: 'IonTitle', name: 'title' },
       {
-        class: 'IonHeader',
-        name: 'header',
-        children: [
-          {
-            class: 'IonNavBar',
-            name: 'navbar',
-            noBorderBottom: true,
-            menuButton: true,
-            children: [
-              { class: 'IonTitle', name: 'title' },
-              {
-                class: 'IonButtons',
-                name: 'buttons',
-                children: [{ class: 'IonButton', name: 'btnAdd', icon: 'add' }],
-              },
-            ],
-          },
-        ],
+        class: 'IonButtons',
+        name: 'buttons',
+        children: [{ class: 'IonButton', name: 'btnAdd', icon: 'add' }],
       },
+    ],
+    [
       {
-        class: 'IonContent',
-        name: 'content',
+        class: 'IonList',
+        name: 'list',
+        className: 'smart-list-template-list',
         children: [
           {
-            class: 'IonList',
-            name: 'list',
-            className: 'smart-list-template-list',
-            children: [
-              {
-                class: 'IonItem',
-                name: 'item',
-                type: 'default',
-                detail: 'none',
-                children: [{ class: 'IonLabel', name: 'label' }],
-              },
-            ],
+            class: 'IonItem',
+            name: 'item',
+            type: 'default',
+            detail: 'none',
+            children: [{ class: 'IonLabel', name: 'label' }],
           },
         ],
       },
     ],
-  },
+  ),
   { class: 'DataMap', name: 'dmList' },
 ] as const satisfies readonly Definition[];
 

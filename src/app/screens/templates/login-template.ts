@@ -1,6 +1,7 @@
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import { clubScreen } from '../screen.ts';
+import { standardPage } from './standard-page.ts';
 
 const field = <const I extends string, const F extends string>(item: I, name: F, properties: object) =>
   ({
@@ -11,96 +12,80 @@ const field = <const I extends string, const F extends string>(item: I, name: F,
   }) as const;
 
 const tree = [
-  {
-    class: 'IonPage',
-    name: 'ionStdPage',
-    children: [
+  standardPage(
+    'ionStdPage',
+    {},
+    [{ class: 'IonTitle', name: 'title', innerText: 'Login' }],
+    [
       {
-        class: 'IonHeader',
-        name: 'header',
-        children: [
-          {
-            class: 'IonNavBar',
-            name: 'navbar',
-            children: [{ class: 'IonTitle', name: 'title', innerText: 'Login' }],
-          },
-        ],
-      },
-      {
-        class: 'IonContent',
-        name: 'content',
+        class: 'Container',
+        name: 'div',
+        className: 'login-bar',
         children: [
           {
             class: 'Container',
-            name: 'div',
-            className: 'login-bar',
+            name: 'topContentBox',
             children: [
               {
                 class: 'Container',
-                name: 'topContentBox',
+                name: 'logoCnt',
+                className: 'logo-ctn',
                 children: [
                   {
                     class: 'Container',
-                    name: 'logoCnt',
-                    className: 'logo-ctn',
-                    children: [
-                      {
-                        class: 'Container',
-                        name: 'logoBox',
-                        className: 'logo-Box',
-                        style: { textAlign: 'center' },
-                        children: [{ class: 'Image', name: 'logo' }],
-                      },
-                    ],
+                    name: 'logoBox',
+                    className: 'logo-Box',
+                    style: { textAlign: 'center' },
+                    children: [{ class: 'Image', name: 'logo' }],
                   },
                 ],
               },
+            ],
+          },
+          {
+            class: 'IonList',
+            name: 'list',
+            children: [
+              field('useritem', 'usernameFld', { label: 'Username', placeholder: 'Username' }),
+              field('passworditem', 'passwordFld', {
+                type: 'password',
+                label: 'Password',
+                placeholder: 'Password',
+              }),
+              field('confirmPassworditem', 'confirmPasswordFld', {
+                type: 'password',
+                label: 'Password',
+                placeholder: 'Confirm password',
+              }),
               {
-                class: 'IonList',
-                name: 'list',
+                class: 'IonItem',
+                type: 'default',
+                name: 'autologinitem',
                 children: [
-                  field('useritem', 'usernameFld', { label: 'Username', placeholder: 'Username' }),
-                  field('passworditem', 'passwordFld', {
-                    type: 'password',
-                    label: 'Password',
-                    placeholder: 'Password',
-                  }),
-                  field('confirmPassworditem', 'confirmPasswordFld', {
-                    type: 'password',
-                    label: 'Password',
-                    placeholder: 'Confirm password',
-                  }),
-                  {
-                    class: 'IonItem',
-                    type: 'default',
-                    name: 'autologinitem',
-                    children: [
-                      { class: 'IonCheckbox', name: 'autologinCheck' },
-                      { class: 'IonLabel', name: 'autologinLabel', innerText: 'Remember me' },
-                    ],
-                  },
+                  { class: 'IonCheckbox', name: 'autologinCheck' },
+                  { class: 'IonLabel', name: 'autologinLabel', innerText: 'Remember me' },
                 ],
               },
+            ],
+          },
+          {
+            class: 'Container',
+            name: 'buttonCnt',
+            children: [
               {
-                class: 'Container',
-                name: 'buttonCnt',
-                children: [
-                  {
-                    class: 'IonButton',
-                    name: 'loginButton',
-                    label: 'LOGIN',
-                    block: true,
-                    size: 'medium',
-                    _on: { onClick: 'check' },
-                  },
-                ],
+                class: 'IonButton',
+                name: 'loginButton',
+                label: 'LOGIN',
+                block: true,
+                size: 'medium',
+                _on: { onClick: 'check' },
               },
             ],
           },
         ],
       },
     ],
-  },
+  ),
 ] as const satisfies readonly Definition[];
 
 /** A login form, for screens to derive from: they bring the login itself. */

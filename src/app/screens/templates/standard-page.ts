@@ -1,0 +1,27 @@
+/** What all templates have in common: a page with a bar, which holds the title and buttons, and the content. */
+export const standardPage = <
+  const N extends string,
+  const B extends object,
+  const H extends readonly unknown[],
+  const C extends readonly unknown[],
+  const F extends readonly unknown[],
+>(
+  name: N,
+  bar: B,
+  inBar: H,
+  content: C,
+  ...footer: F
+) =>
+  ({
+    class: 'IonPage',
+    name,
+    children: [
+      {
+        class: 'IonHeader',
+        name: 'header',
+        children: [{ class: 'IonNavBar', name: 'navbar', ...bar, children: inBar }],
+      },
+      ...footer,
+      { class: 'IonContent', name: 'content', children: content },
+    ],
+  }) as const;

@@ -24,5 +24,11 @@ test('short names become long ones, in their order', () => {
 
 test('a definition', () => {
   const definition = { id: 'x', c: 'Button', n: 'ok', s: 'color: red', title: 'c' };
-  expect(expandProperties(definition)).toEqual({ id: 'x', class: 'Button', name: 'ok', style: 'color: red', title: 'c' });
+  expect(expandProperties(definition)).toEqual({
+    id: 'x',
+    class: 'Button',
+    name: 'ok',
+    style: 'color: red',
+    title: 'c',
+  });
 });

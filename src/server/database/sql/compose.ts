@@ -31,7 +31,8 @@ const step = '  ';
  * query stays as it is.
  */
 export function compose(db: SqlContext, query: JsonQuery, parameters?: unknown[]): string {
-  if (query.type === 's' && query.received) throw new Error('A query that another session has sent does not run');
+  if (query.type === 's' && query.received)
+    throw new Error('A query that another session has sent does not run');
   const c: Composition = {
     db,
     functions: db.dialect.functions,

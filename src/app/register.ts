@@ -87,3 +87,8 @@ import './screens/rides/google-map.ts';
 setSessionClass(ClubSession);
 // The texts are Italian as they stand, and no rule sheet is there from the start.
 Object.assign(state, { info: { ...buildInfo }, i18m: {}, acsString: '' });
+// Sessions hear also of what fails after a wait.
+state.uncaughtExceptionHandler = ({ exception }) => {
+  const { sid = '' } = exception as { sid?: string };
+  (state.sessionMap[sid] as ClubSession | undefined)?.onError();
+};

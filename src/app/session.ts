@@ -72,6 +72,10 @@ export class ClubSession extends Session {
   override *onCommand(request: RequestInfo): Waiting<void> {
     yield* cloud.takePhoto(this, request);
   }
+  /** What a member wants has failed. Without a word, a list that could not load looks like an empty one. */
+  override onError(): void {
+    if (this.Utente) this.popup({ type: 'toast', message: 'Qualcosa è andato storto, riprova più tardi!' });
+  }
   override defineStyle(): void {
     defineStyle(this);
   }

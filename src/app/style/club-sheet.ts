@@ -182,6 +182,12 @@ ion-tabbar .has-icon .tab-badge {
   right: calc(50% - 22px);
 }
 
+/* Messages that pass by lie over the tabs. */
+.toast-wrapper,
+.toast-container {
+  pointer-events: none;
+}
+
 /* Rows and fields */
 
 .item {

@@ -23,9 +23,11 @@ test.each([
   ['Link', {}],
   ['Span', {}],
   ['Image', {}],
-])('the keyboard presses a %s that is no button of the page', (name, more) => {
+  ['Container', {}],
+  ['Container', { children: [{ id: 'inner', class: 'Button' }] }, null],
+])('the keyboard presses a %s that is no button of the page', (name, more, role = 'button') => {
   server.open({ id: 'a', class: name, events: ['onClick'], ...more });
-  expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, 'button']);
+  expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, role]);
   press(nodeOf('a'), 'x');
   press(nodeOf('a'), 'Enter');
   press(nodeOf('a'), ' ');

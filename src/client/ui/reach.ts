@@ -9,7 +9,12 @@ export function actAsButton(node: HTMLElement): void {
   });
 }
 
-/** The same for a node on which the screen listens to clicks. */
+/**
+ * The same for a node on which the screen listens to clicks. Controls inside a button would be out of reach, so a node with
+ * some only takes the focus.
+ */
 export function reachClicks(node: HTMLElement, names?: string[]): void {
-  if (names?.includes('onClick')) actAsButton(node);
+  if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
+  actAsButton(node);
+  if (node.querySelector('button, input, [tabindex]')) node.removeAttribute('role');
 }

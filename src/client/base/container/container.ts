@@ -10,6 +10,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later } from '../../ui/owned.ts';
+import { reachClicks } from '../../ui/reach.ts';
 import { arrange, placeAgain } from './layout.ts';
 import * as listBox from './list-box.ts';
 import * as pager from './pager.ts';
@@ -112,6 +113,10 @@ export class Container extends Element {
 
   // ---- Children ----
 
+  override createChildren(definition: WidgetDefinition): void {
+    super.createChildren(definition);
+    reachClicks(this.domObj, definition.events);
+  }
   /** Puts a child's outermost node into its place. */
   override appendChildObject(child: Parent, node: HTMLElement): void {
     if (this.table) cells.placeInTable(this, this.table, child, node);

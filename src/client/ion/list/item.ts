@@ -1,5 +1,4 @@
 import type { IonItem as Properties } from '../../../shared/widgets/ion/list.ts';
-import { actAsButton } from '../../ui/reach.ts';
 import { Container } from '../../base/container/container.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { publish } from '../../runtime/namespace.ts';
@@ -51,7 +50,6 @@ export class IonItem extends Container {
   declare inputWrapper: HTMLElement;
   /** A row with commands beside it. */
   declare sliding?: Sliding;
-  declare isClickable?: boolean;
 
   override build(definition: WidgetDefinition): void {
     this.inputWrapper = make('div', 'input-wrapper');
@@ -73,10 +71,6 @@ export class IonItem extends Container {
     const own = joined(this.getClass(), sticky && 'item-sticky', className);
     const classes = `${own} ${boundary}${added.join('')}`;
     if (classes !== domObj.className) domObj.className = classes;
-  }
-  override attachEvents(names?: string[]): void {
-    this.isClickable = names?.includes('onClick') ?? false;
-    super.attachEvents(names);
   }
 
   getClass(): string {
@@ -102,18 +96,14 @@ export class IonItem extends Container {
     });
   }
 
-  /** Tells screen readers what the row is, and lets the keyboard press it. */
+  /** Tells screen readers that the row belongs to a list. */
   private explain(): void {
-    const { domObj, parent } = this;
-    const isButton = domObj instanceof HTMLButtonElement;
-    if (this.isClickable && !isButton) {
-      actAsButton(domObj);
-      // The controls in a button would be out of reach.
-      if (domObj.querySelector('button, input, [tabindex]')) domObj.removeAttribute('role');
-    }
+    const { parent } = this;
     const root = this.getRootObject();
     const isInList = isWidget(parent, 'IonList') && parent.domObj.getAttribute('role') === 'list';
-    if (isInList && !isButton && !root.hasAttribute('role')) root.setAttribute('role', 'listitem');
+    if (isInList && !(root instanceof HTMLButtonElement) && !root.hasAttribute('role')) {
+      root.setAttribute('role', 'listitem');
+    }
   }
 
   // ---- What is in the row ----

@@ -53,10 +53,6 @@ export class IonLabel extends Container {
     consume(this, set, label);
     super.updateElement(set);
   }
-  override attachEvents(names?: string[]): void {
-    reachClicks(this.domObj, names);
-    super.attachEvents(names);
-  }
 }
 
 const note: PropertyTable<IonNote, InItem> = kept('itemSide');

@@ -10,9 +10,8 @@ import {
 import { publish, widgetClass } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later, listen } from '../../ui/owned.ts';
+import { later } from '../../ui/owned.ts';
 import { report } from '../../ui/report.ts';
-import { isWidget } from '../is-widget.ts';
 import { kept } from '../kept.ts';
 import { flag } from '../marks.ts';
 import { Ion } from '../platform.ts';
@@ -35,10 +34,6 @@ const properties: PropertyTable<IonList, Properties> = {
     if (value === list.value) return;
     list.value = value;
     later(list, 0, () => list.checkRadio());
-  },
-  moreRows(list, more, set) {
-    list.followContent();
-    set['moreRows'] = more;
   },
   ...kept('refreshText', 'pullText'),
   refresher(list) {
@@ -91,20 +86,6 @@ export class IonList extends Container {
     return [...(this.parent.domObj.children as Iterable<HTMLElement>)].find(
       ({ localName }) => localName === 'scroll-content',
     );
-  }
-
-  /** A paged list asks for more rows as the content scrolls. */
-  followContent(): void {
-    const scrolled = isWidget(this.parent, 'IonContent') ? this.scrollElement() : undefined;
-    if (!scrolled || this.moreRows !== undefined) return;
-    this.moreRows = false;
-    this.scrolled = scrolled;
-    const onScroll = (event: Event): void => {
-      const end = this.domObj.offsetHeight + this.domObj.offsetTop;
-      if (scrolled.scrollTop > end) scrolled.scrollTop = end; // rows have gone meanwhile
-      this.getNextPage(event);
-    };
-    listen(this, scrolled, 'scroll', onScroll, { passive: true });
   }
 
   /** Called by the server side when the new data are there. */

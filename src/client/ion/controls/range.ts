@@ -202,8 +202,8 @@ export class IonRange extends Element {
     this.take();
     if (this.snap) hapticFeedback({ type: 'gestureSelection', style: 'start' });
     this.pointerMove(event);
-    const { knob } = this.press!;
-    this.knobs[knob === 'upper' ? 1 : 0]!.focus({ preventScroll: true }); // so that keys can go on from here
+    const knob = this.knobs[this.press!.knob === 'upper' ? 1 : 0]!;
+    knob.focus({ preventScroll: true, focusVisible: false }); // so that keys can go on from here
   }
 
   pointerMove(event: Event): void {

@@ -92,6 +92,16 @@ test('the selected page stays the same while others come and go', () => {
   expect([shown(), ...reports()]).toEqual(['new', 0, [1, 0]]);
 });
 
+test('when the selected page goes, another one takes its place', () => {
+  open([tab('a'), tab('b'), tab('c')], { selectedPage: 1 });
+  const removeShown = (): unknown[] => {
+    server.send({ obj: 'tabs', id: 'removeChild', cnt: { id: shown() } });
+    return [shown(), selected(), ...reports()];
+  };
+  expect(removeShown()).toEqual(['c', 'c']);
+  expect(removeShown()).toEqual(['a', 'a', 0]);
+});
+
 test('the selected page may come later than the tabs', () => {
   open([], { selectedPage: 1 });
   for (const id of ['a', 'b']) server.send({ obj: 'tabs', id: 'insertBefore', cnt: { child: tab(id) } });

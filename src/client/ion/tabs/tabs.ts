@@ -121,6 +121,15 @@ export class IonTabs extends Container {
     if (place >= 0 && place < this.selectedPage!) this.selectedPage!--;
     if (child === this.shownPage) this.shownPage = undefined;
   }
+  /** The next page takes the place of the selected one. */
+  override removeChild(content: { id: string; triggerAnimation?: boolean }): void {
+    super.removeChild(content);
+    const pages = this.pages();
+    if (!pages.length || pages.some(({ selected }) => selected)) return;
+    const { selectedPage = 0 } = this;
+    this.selectPage(Math.min(selectedPage, pages.length - 1));
+    if (this.selectedPage !== selectedPage) report(this, ['selectedPage']);
+  }
 
   // ---- Selection ----
 

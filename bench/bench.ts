@@ -15,6 +15,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   diagnostics: async () => (await import('./diagnostics.ts')).measureDiagnostics(),
   documents: async () => (await import('./documents.ts')).measureDocuments(),
   club: async () => (await import('./club.ts')).measureClub(),
+  browser: async () => (await import('./club-browser.ts')).measureBrowser(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
 };
 

@@ -8,13 +8,13 @@ import { run, type Waiting } from '../src/shared/coroutine.ts';
 import { endPools } from '../src/server/database/drivers/postgres/client.ts';
 
 /** Does something with an empty database, on a server that lives no longer than that. */
-export async function withDatabase<T>(work: (address: string) => Promise<T>): Promise<T> {
+export async function withDatabase<T>(work: (address: string) => Promise<T>, schema = 'data'): Promise<T> {
   const folder = await mkdtemp(path.join(os.tmpdir(), 'club-bench-'));
   await chmod(folder, 0o755); // as root, the server runs under another user
   const server = await embeddedServer(folder, 'bench');
   try {
-    await server.create('data');
-    return await work(`${server.address}/bench-data`);
+    await server.create(schema);
+    return await work(`${server.address}/bench-${schema}`);
   } finally {
     await endPools();
     await server.stop();

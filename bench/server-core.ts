@@ -81,20 +81,22 @@ async function changeBytes(): Promise<number> {
   return Buffer.byteLength(`42${JSON.stringify(['appmsg', { content: message.content }])}`);
 }
 
-/** Kilobytes that each of a thousand sessions holds. */
-async function sessionRoom(): Promise<number> {
+/** The bytes that the process can't do without. */
+export async function usedHeap(): Promise<number> {
   setFlagsFromString('--expose_gc');
   const collect = runInNewContext('gc') as () => void;
-  const used = async (): Promise<number> => {
-    for (let i = 0; i < 5; i++) await turn();
-    sent = [];
-    collect();
-    return process.memoryUsage().heapUsed;
-  };
-  const before = await used();
+  for (let i = 0; i < 5; i++) await turn();
+  sent = [];
+  collect();
+  return process.memoryUsage().heapUsed;
+}
+
+/** Kilobytes that each of a thousand sessions holds. */
+async function sessionRoom(): Promise<number> {
+  const before = await usedHeap();
   const count = 1000;
   for (let i = 0; i < count; i++) new Session(`room${i}`).show(Small);
-  const room = (await used()) - before;
+  const room = (await usedHeap()) - before;
   for (const id of Object.keys(state.sessionMap)) delete state.sessionMap[id];
   return room / count / 1024;
 }

@@ -37,7 +37,7 @@ const programs = () =>
   });
 
 async function pages() {
-  const date = await pageScript(['npm/moment', 'npm/moment-timezone'], { first: loader, run: false, minify });
+  const date = await pageScript(['npm/moment'], { first: loader, run: false, minify });
   await write(out('www', 'date.js'), date.text);
   const client = await pageScript(['entries/client'], { given: date.packed, minify });
   await write(out('www', 'client.js'), client.text);

@@ -1,4 +1,4 @@
-import moment, { type Moment } from 'moment-timezone';
+import moment, { type Moment } from 'moment';
 import type { IonDateTime as Properties } from '../../../shared/widgets/ion/fields.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
 import { isMasked } from '../../runtime/element/masking.ts';

@@ -1,4 +1,4 @@
-import moment, { type Moment } from 'moment-timezone';
+import moment, { type Moment } from 'moment';
 import type { Element } from '../../runtime/element/element.ts';
 import { openOverlay, type Overlay } from '../field/overlay.ts';
 import { make } from '../make.ts';

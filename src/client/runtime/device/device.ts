@@ -1,4 +1,4 @@
-import moment from 'moment-timezone';
+import moment from 'moment';
 import type { ShellMessage, ToShell } from '../../../shared/bridge/message.ts';
 import type { DeviceProperties } from '../../../shared/wire/device-properties.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
@@ -180,7 +180,7 @@ export class Device implements Platform {
       browserName: this.browserName,
       operatingSystem: this.operatingSystem,
       operatingSystemVersion: this.operatingSystemVersion,
-      timeZone: moment.tz.guess(),
+      timeZone: timeZone(),
       ...(launcherID && { launcherID }),
       ...(launcherName && { launcherName }),
     };
@@ -199,3 +199,9 @@ export class Device implements Platform {
   }
 }
 Client['Device'] = Device;
+
+/** Older browsers tell it only by way of a date format, which takes 20 ms of the app's start to make. */
+function timeZone(): string {
+  const { Temporal } = globalThis as { Temporal?: { Now: { timeZoneId(): string } } };
+  return Temporal?.Now.timeZoneId() ?? Intl.DateTimeFormat().resolvedOptions().timeZone;
+}

@@ -2,60 +2,11 @@ import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { TipoAttivita } from '../../documents/tipo-attivita.ts';
 import { vltContattiInfo, vltLocation } from '../../values/club-lists.ts';
-import { field, headerButton, heading } from '../shared/editor.ts';
+import { dateTime, editor, field, headerButton, heading, labelAbove, select } from '../shared/editor.ts';
 import { address, grade } from '../shared/route-fields.ts';
 import { column } from './event-card.ts';
 
-/** The class of a row whose label stands above its field, as those of inputs do. */
-const stacked = 'item-label-stacked';
-const label = <const N extends string>(name: N, innerText: string) =>
-  ({
-    class: 'IonLabel',
-    name,
-    className: 'custom-stacked-label',
-    style: { marginLeft: '0' },
-    innerText,
-  }) as const;
-
-const select = <const L extends string, const N extends string, const M extends object>(
-  labelName: L,
-  text: string,
-  name: N,
-  more: M,
-) =>
-  ({
-    class: 'IonItem',
-    className: stacked,
-    children: [
-      label(labelName, text),
-      { class: 'IonSelect', name, cancelText: 'Annulla', okText: 'Ok', maxWidth: '92%', ...more },
-    ],
-  }) as const;
-
 const clock = { displayFormat: 'HH:mm' } as const;
-
-const time = <const I extends string, const L extends string, const N extends string, const M extends object>(
-  item: I,
-  labelName: L,
-  text: string,
-  name: N,
-  more: M,
-) =>
-  ({
-    class: 'IonItem',
-    name: item,
-    className: stacked,
-    children: [
-      label(labelName, text),
-      {
-        class: 'IonDateTime',
-        name,
-        cancelText: 'Annulla',
-        doneText: 'Ok',
-        ...more,
-      },
-    ],
-  }) as const;
 
 const section = <const N extends string, const C extends readonly unknown[]>(
   name: N,
@@ -94,28 +45,31 @@ const form = [
     class: 'IonList',
     name: 'IonList',
     children: [
-      select('lblTipoAttivita', 'Tipo Attività', 'sltTipoAttivita', { title: 'Tipo attività' }),
-      select('lblLocation', 'Location', 'fldLocation', { title: 'Location', list: vltLocation.getValues() }),
-      time('DaData', 'LabelDaData', 'Da data', 'fldDaData', { displayFormat: 'DD/MM/YYYY', ...years }),
+      labelAbove('lblTipoAttivita', 'Tipo Attività'),
+      select('TipoAttivita', 'sltTipoAttivita', 'Tipo attività', {}),
+      labelAbove('lblLocation', 'Location'),
+      select('Location', 'fldLocation', 'Location', { list: vltLocation.getValues() }),
+      ...dateTime('LabelDaData', 'Da data', 'DaData', 'fldDaData', years),
       field('Titolo', 'fldTitolo', 'Titolo', {}),
       field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea', rows: 10 }),
       field('Posti', 'fldPosti', 'Posti disponibili', { type: 'number', min: 0, max: 50 }),
-      select('LabelInfo', 'Per info e prenotazione', 'fldInformazioni', {
-        title: 'Info e prenotazioni',
+      labelAbove('LabelInfo', 'Per info e prenotazione'),
+      select('Informazioni', 'fldInformazioni', 'Info e prenotazioni', {
         list: vltContattiInfo.getValues(),
+        maxWidth: '92%',
       }),
     ],
   },
   section(
     'IonListRitrovo',
     'RITROVO',
-    time('OraRitrovo', 'LabelOraRitrovo', 'Ora', 'fldOraRitrovo', clock),
+    ...dateTime('LabelOraRitrovo', 'Ora', 'OraRitrovo', 'fldOraRitrovo', clock),
     address('LuogoRitrovo', 'fldLuogoRitrovo', 'Luogo', 'scegliRitrovo'),
   ),
   section(
     'IonListPartenza',
     'PARTENZA',
-    time('OraPartenza', 'LabelOraPartenza', 'Ora', 'fldOraPartenza', clock),
+    ...dateTime('LabelOraPartenza', 'Ora', 'OraPartenza', 'fldOraPartenza', clock),
     address('LuogoPartenza', 'fldLuogoPartenza', 'Luogo', 'scegliPartenza'),
   ),
   section(
@@ -146,11 +100,11 @@ const form = [
       class: 'Container',
       name: 'cntTerzoTempo',
       children: [
-        time('DataTT', 'LabelDataTT', 'Data Scadenza Terzo Tempo', 'fldDataScadenza', {
+        ...dateTime('LabelDataTT', 'Data Scadenza Terzo Tempo', 'DataTT', 'fldDataScadenza', {
           displayFormat: 'DD/MM/YYYY HH:mm',
           ...years,
         }),
-        time('OraTT', 'LabelOraTT', 'Ora', 'fldOraTT', clock),
+        ...dateTime('LabelOraTT', 'Ora', 'OraTT', 'fldOraTT', clock),
         field('NomeLuogoTT', 'fldNomeLuogoTT', 'Luogo', {}),
         address('LuogoTT', 'fldLuogoTT', 'Indirizzo', 'scegliTerzoTempo'),
       ],
@@ -188,43 +142,12 @@ const form = [
 ] as const;
 
 export const tree = [
-  {
-    class: 'IonPage',
-    name: 'IonPage',
-    children: [
-      {
-        class: 'IonHeader',
-        name: 'IonHeader',
-        children: [
-          {
-            class: 'IonNavBar',
-            name: 'IonNavlbar',
-            color: 'primary',
-            backButton: true,
-            backButtonText: '<',
-            _on: { onBackButton: 'annullaModifiche' },
-            children: [
-              {
-                class: 'IonTitle',
-                name: 'IonTitle',
-                innerText: 'Nuova attività',
-                className: 'color-secondary',
-              },
-              {
-                class: 'IonButtons',
-                name: 'IonButtons',
-                children: [
-                  headerButton('btnGiri', 'bicycle', 'Scegli un giro', 'scegliGiro'),
-                  headerButton('btnSalva', 'checkmark-circle', 'Salva', 'salva'),
-                ],
-              },
-            ],
-          },
-        ],
-      },
-      { class: 'IonContent', name: 'IonContent', children: [column(...form)] },
-    ],
-  },
+  editor(
+    'IonNavlbar',
+    'Nuova attività',
+    [column(...form)],
+    headerButton('btnGiri', 'bicycle', 'Scegli un giro', 'scegliGiro'),
+  ),
   {
     class: 'Collection',
     name: 'dmEvento',

@@ -57,6 +57,8 @@ export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeo
     this.cntTerzoTempo.visible = this.IonToggle.checked;
   }
 
+  /** Nobody sees or changes a partner's rating here. */
+  setIndiceMorvisco(_indice: unknown): void {}
   private showGrades({ DifficoltaTecnica, DifficoltaFisica }: Evento): void {
     this.setDifficoltaTecnica(DifficoltaTecnica);
     this.setDifficoltaFisica(DifficoltaFisica);

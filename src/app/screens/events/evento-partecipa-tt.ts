@@ -8,6 +8,7 @@ import { vltTipoPartecipante } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { saveFailed, warning } from '../shared/dialogs.ts';
+import { wideButton } from '../shared/editor.ts';
 import { openPhoto } from '../shared/open-photo.ts';
 import { page } from '../shared/page.ts';
 import {
@@ -52,18 +53,7 @@ const tree = [
         class: 'Container',
         name: 'cntPartecipa',
         className: 'padding',
-        children: [
-          {
-            class: 'IonButton',
-            name: 'btnPartecipa',
-            label: 'Partecipa',
-            color: 'secondary',
-            block: true,
-            round: true,
-            debouncingTimeout: 2000,
-            _on: { onClick: 'partecipa' },
-          },
-        ],
+        children: [wideButton('btnPartecipa', 'Partecipa', 'secondary', 'partecipa')],
       },
     ),
   ]),

@@ -1,5 +1,6 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
+import { field, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 import { column, figureColumns, pictureStrip, rideFigures, titleAndDays } from './event-card.ts';
 
@@ -52,34 +53,12 @@ export const tree = [
         visible: false,
         children: [
           { class: 'IonText', name: 'fldTerzoTempo', className: 'padding-horizontal' },
-          {
-            class: 'IonItem',
-            name: 'PartecipantiTT',
-            children: [
-              {
-                class: 'IonInput',
-                name: 'fldPartecipantiTT',
-                type: 'number',
-                label: 'Numero Partecipanti',
-                labelPosition: 'stacked',
-                value: '1',
-                min: 1,
-              },
-            ],
-          },
-          {
-            class: 'IonItem',
-            name: 'ConChi',
-            children: [
-              {
-                class: 'IonInput',
-                name: 'fldConChi',
-                type: 'textarea',
-                label: 'Partecipo insieme a',
-                labelPosition: 'stacked',
-              },
-            ],
-          },
+          field('PartecipantiTT', 'fldPartecipantiTT', 'Numero Partecipanti', {
+            type: 'number',
+            value: '1',
+            min: 1,
+          }),
+          field('ConChi', 'fldConChi', 'Partecipo insieme a', { type: 'textarea' }),
         ],
       },
       {
@@ -88,15 +67,9 @@ export const tree = [
         className: 'padding',
         children: [
           {
-            class: 'IonButton',
-            name: 'btnPartecipa',
-            label: 'Partecipa',
-            color: 'secondary',
-            block: true,
-            round: true,
+            ...wideButton('btnPartecipa', 'Partecipa', 'secondary', 'partecipa'),
             disabled: true,
             debouncingTimeout: 6000,
-            _on: { onClick: 'partecipa' },
           },
         ],
       },

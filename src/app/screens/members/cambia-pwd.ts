@@ -4,6 +4,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import { passwordFaults } from '../../rules/password-faults.ts';
 import { clubScreen } from '../screen.ts';
 import { warning } from '../shared/dialogs.ts';
+import { labelAbove, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 
 /** The label stands above the row; screen readers know it as the field's own. */
@@ -14,7 +15,7 @@ const field = <const L extends string, const I extends string, const F extends s
   label: string,
 ) =>
   [
-    { class: 'Container', name: above, className: 'custom-stacked-label', innerText: label },
+    labelAbove(above, label),
     {
       class: 'IonItem',
       name,
@@ -39,15 +40,7 @@ const tree = [
       name: 'btnContainer',
       className: 'padding narrow',
       children: [
-        {
-          class: 'IonButton',
-          name: 'btnConferma',
-          label: 'Applica',
-          color: 'primary',
-          block: true,
-          round: true,
-          _on: { onClick: 'applica' },
-        },
+        { ...wideButton('btnConferma', 'Applica', 'primary', 'applica'), cmdKey: 'ENTER' },
         {
           class: 'IonButton',
           name: 'btnAnnulla',

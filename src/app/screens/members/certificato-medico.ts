@@ -5,6 +5,7 @@ import { Utente } from '../../documents/utente.ts';
 import { vlTipoFoto } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
 import { notice, saveFailed, warning } from '../shared/dialogs.ts';
+import { wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 
 const tree = [
@@ -67,17 +68,7 @@ const tree = [
       class: 'Container',
       name: 'ctnButton',
       className: 'padding narrow',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnSalvaCertificato',
-          label: 'SALVA CERTIFICATO',
-          color: 'primary',
-          block: true,
-          round: true,
-          _on: { onClick: 'salva' },
-        },
-      ],
+      children: [wideButton('btnSalvaCertificato', 'SALVA CERTIFICATO', 'primary', 'salva')],
     },
   ]),
   {

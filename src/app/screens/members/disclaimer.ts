@@ -4,6 +4,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { saveOrTell } from '../shared/dialogs.ts';
+import { wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 import { terms } from './disclaimer-text.ts';
 
@@ -22,17 +23,7 @@ const tree = [
       class: 'Container',
       name: 'DisContainer',
       className: 'padding narrow',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnAccetta',
-          label: 'Accetta e prosegui',
-          color: 'primary',
-          block: true,
-          round: true,
-          _on: { onClick: 'accetta' },
-        },
-      ],
+      children: [wideButton('btnAccetta', 'Accetta e prosegui', 'primary', 'accetta')],
     },
   ]),
 ] as const satisfies readonly Definition[];

@@ -1,29 +1,9 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Iscrizione } from '../../documents/iscrizione.ts';
-import { field, heading, labelAbove } from '../shared/editor.ts';
+import { dateTime, field, heading } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 
-/** The visible label stands above the row; screen readers find the field's own one. */
-const day = <const L extends string, const N extends string>(label: L, name: N) =>
-  [
-    labelAbove(label, 'In data'),
-    {
-      class: 'IonItem',
-      className: 'item-label-stacked',
-      children: [
-        {
-          class: 'IonDateTime',
-          name,
-          label: 'In data',
-          labelPosition: 'hidden',
-          displayFormat: 'DD/MM/YYYY',
-          cancelText: 'Annulla',
-          doneText: 'Ok',
-          _on: { onClick: 'togliErrore' },
-        },
-      ],
-    },
-  ] as const;
+const clears = { _on: { onClick: 'togliErrore' } } as const;
 
 export const tree = [
   page('IonNavBar', 'Iscrizione', [
@@ -34,7 +14,7 @@ export const tree = [
         field('Cognome', 'fldCognome', 'Cognome', {}),
         field('Nome', 'fldNome', 'Nome', {}),
         field('LuogoNascita', 'fldLuogoNascita', 'Nato a', {}),
-        ...day('lblDataNascita', 'fldDataNascita'),
+        ...dateTime('lblDataNascita', 'In data', 'DataNascita', 'fldDataNascita', clears),
         field('CittaResidenza', 'fldCittaResidenza', 'Residente a', {}),
         field('ProvinciaResidenza', 'fldProvinciaResidenza', 'Prov.', {}),
         field('ViaResidenza', 'fldViaResidenza', 'Via/Viale/Piazza', {}),
@@ -52,7 +32,13 @@ export const tree = [
         heading('DividerGenitori', 'CONSENSO DEI GENITORI'),
         field('CognomeNomeGenitore', 'fldCognomeNomeGenitore', 'Cognome e nome', {}),
         field('LuogoNascitaGenitore', 'fldLuogoNascitaGenitore', 'Nato a', {}),
-        ...day('lblDataNascitaGenitore', 'fldDataNascitaGenitore'),
+        ...dateTime(
+          'lblDataNascitaGenitore',
+          'In data',
+          'DataNascitaGenitore',
+          'fldDataNascitaGenitore',
+          clears,
+        ),
       ],
     },
     {

@@ -4,70 +4,25 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { Mtb as Bike } from '../../documents/mtb.ts';
 import { CVDB } from '../../documents/registry.ts';
-import { boughtIn } from '../../rules/bike.ts';
 import { clubScreen } from '../screen.ts';
+import { headerButton } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
+import { nothing } from '../shared/nothing.ts';
 import { page } from '../shared/page.ts';
+import { bikeRow, bikeTexts, showBike } from './bike-row.ts';
 
 const tree = [
   page(
     'IonNavBar',
     'Le mie MTB',
     [
-      {
-        class: 'IonList',
-        name: 'IonList',
-        children: [
-          {
-            class: 'IonItem',
-            name: 'Template',
-            type: 'button',
-            _on: { onClick: 'apri' },
-            children: [
-              { class: 'IonThumbnail', name: 'Image', itemSide: 'left' },
-              {
-                class: 'IonLabel',
-                name: 'IonLabel',
-                children: [
-                  { class: 'IonText', name: 'NomeMtb', type: 'h2', className: 'text-nowrap' },
-                  { class: 'IonText', name: 'DataAcquisto', type: 'h3' },
-                  { class: 'IonText', name: 'Descrizione', type: 'p' },
-                ],
-              },
-            ],
-          },
-        ],
-      },
-      {
-        class: 'Container',
-        name: 'NessunaMtb',
-        className: 'padding',
-        visible: false,
-        children: [
-          {
-            class: 'IonText',
-            name: 'IonText',
-            type: 'h5',
-            alignment: 'center',
-            innerText: 'Nessuna MTB presente, cliccare sul + per aggiungerne una',
-          },
-        ],
-      },
+      { class: 'IonList', name: 'IonList', children: [bikeRow('Template', 'Image', 'apri')] },
+      nothing('NessunaMtb', 'Nessuna MTB presente, cliccare sul + per aggiungerne una'),
     ],
     {
       class: 'IonButtons',
       name: 'IonButtons',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnAdd',
-          icon: 'add-circle',
-          iconPosition: 'only',
-          color: 'light',
-          tooltip: 'Nuova MTB',
-          _on: { onClick: 'aggiungi' },
-        },
-      ],
+      children: [headerButton('btnAdd', 'add-circle', 'Nuova MTB', 'aggiungi')],
     },
   ),
   {
@@ -75,7 +30,7 @@ const tree = [
     name: 'dmMtb',
     of: () => Bike,
     template: 'Template',
-    fills: { NomeMtb: 'Nome', Descrizione: 'Descrizione' },
+    fills: bikeTexts,
     _on: { onRowComposition: 'componi' },
   },
 ] as const satisfies readonly Definition[];
@@ -98,8 +53,7 @@ export class Mtb extends clubScreen(tree) implements HandlersOf<typeof tree> {
   }
 
   componi({ document: bike }: RowOf<Mtb['dmMtb']>, row: Mtb['Template']): void {
-    row.Image.src = CVDB.Utils.getFoto(this.app, bike.Foto);
-    row.IonLabel.DataAcquisto.innerText = boughtIn(bike);
+    showBike(this, bike, row.Image, row.IonLabel);
   }
   apri(_event: unknown, { row }: InRow<Mtb['dmMtb']>): void {
     this.push('MtbGestione', { doMtb: row.document });

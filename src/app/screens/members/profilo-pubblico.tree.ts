@@ -3,27 +3,10 @@ import { Evento } from '../../documents/evento.ts';
 import { Mtb } from '../../documents/mtb.ts';
 import { Utente } from '../../documents/utente.ts';
 import { resources } from '../../resources.ts';
+import { headerButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 import { pastEvent } from '../shared/past-event.ts';
-
-const bike = {
-  class: 'IonItem',
-  name: 'tplMTB',
-  type: 'button',
-  _on: { onClick: 'apriMtb' },
-  children: [
-    { class: 'IonThumbnail', name: 'tmbMTB', itemSide: 'left' },
-    {
-      class: 'IonLabel',
-      name: 'IonLabel',
-      children: [
-        { class: 'IonText', name: 'NomeMtb', type: 'h2', className: 'text-nowrap' },
-        { class: 'IonText', name: 'DataAcquisto', type: 'h3' },
-        { class: 'IonText', name: 'Descrizione', type: 'p' },
-      ],
-    },
-  ],
-} as const;
+import { bikeRow, bikeTexts } from './bike-row.ts';
 
 const nothing = <const N extends string, const T extends string>(name: N, text: T, innerText: string) =>
   ({
@@ -82,7 +65,7 @@ export const tree = [
         class: 'Container',
         name: 'cntMTB',
         children: [
-          { class: 'IonList', name: 'ListMTB', children: [bike] },
+          { class: 'IonList', name: 'ListMTB', children: [bikeRow('tplMTB', 'tmbMTB', 'apriMtb')] },
           nothing('NessunaMtb', 'txtNoMTB', 'Nessuna MTB presente'),
         ],
       },
@@ -98,17 +81,7 @@ export const tree = [
     {
       class: 'IonButtons',
       name: 'IonButtons',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnMappa',
-          icon: 'pin',
-          iconPosition: 'only',
-          color: 'light',
-          tooltip: 'Mappa',
-          _on: { onClick: 'apriMappa' },
-        },
-      ],
+      children: [headerButton('btnMappa', 'pin', 'Mappa', 'apriMappa')],
     },
   ),
   {
@@ -123,7 +96,7 @@ export const tree = [
     name: 'dmMtb',
     of: () => Mtb,
     template: 'tplMTB',
-    fills: { NomeMtb: 'Nome', Descrizione: 'Descrizione' },
+    fills: bikeTexts,
     _on: { onRowComposition: 'componiMtb' },
   },
   {

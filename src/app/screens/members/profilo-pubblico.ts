@@ -4,12 +4,12 @@ import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { CVDB } from '../../documents/registry.ts';
 import type { Utente } from '../../documents/utente.ts';
-import { boughtIn } from '../../rules/bike.ts';
 import { loadParticipants } from '../../services/participants.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { openPhoto } from '../shared/open-photo.ts';
 import { showPastEvent } from '../shared/past-event.ts';
+import { showBike } from './bike-row.ts';
 import { tree } from './profilo-pubblico.tree.ts';
 
 /** A member as the others see him: bikes, and the rides behind him. */
@@ -32,6 +32,7 @@ export class ProfiloPubblico extends clubScreen(tree) implements HandlersOf<type
     yield* loadParticipants(this.app, events.getLoopCollection());
     this.dmEventi.collection = events;
     this.NessunGiro.visible = !events.length;
+    this.btnMappa.visible = this.cntGiri.visible && events.length > 0; // somebody may be there already
   }
 
   /** What a member keeps private does not even reach the page. */
@@ -43,8 +44,7 @@ export class ProfiloPubblico extends clubScreen(tree) implements HandlersOf<type
     this.fldNome.visible = this.fldEmail.visible = isPublic;
   }
   componiMtb(bike: RowOf<ProfiloPubblico['dmMtb']>, row: ProfiloPubblico['tplMTB']): void {
-    row.tmbMTB.src = CVDB.Utils.getFoto(this.app, bike.Foto);
-    row.IonLabel.DataAcquisto.innerText = boughtIn(bike);
+    showBike(this, bike, row.tmbMTB, row.IonLabel);
   }
   componiGiro(
     { document: event }: RowOf<ProfiloPubblico['dmEventi']>,

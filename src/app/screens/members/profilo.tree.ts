@@ -1,5 +1,6 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { resources } from '../../resources.ts';
+import { saveButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 import { notifications, profileFields, profileMap, publicProfile } from '../shared/profile-form.ts';
 
@@ -60,21 +61,7 @@ export const tree = [
       { class: 'IonList', name: 'IonListInfoPubblico', className: 'narrow', children: publicProfile },
       { class: 'IonList', name: 'IonListNotifiche', className: 'narrow', children: notifications },
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnSalva',
-          icon: 'checkmark-circle',
-          iconPosition: 'only',
-          color: 'light',
-          tooltip: 'Salva',
-          _on: { onClick: 'salva' },
-        },
-      ],
-    },
+    saveButton,
   ),
   { ...profileMap, _on: { onRowComposition: 'componi' } },
 ] as const satisfies readonly Definition[];

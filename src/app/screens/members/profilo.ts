@@ -11,7 +11,6 @@ import { tree } from './profilo.tree.ts';
 /** The member's own profile. What is edited counts at once, and is stored with the next save of the member. */
 export class Profilo extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override onLoad(): void {
-    this.btnSalva.debouncingTimeout = 2000;
     bindSwitches(this);
     this.dmUtente.document = this.member;
   }

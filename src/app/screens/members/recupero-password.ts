@@ -4,19 +4,8 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import { CVDB } from '../../documents/registry.ts';
 import { emailFaults, isEmail } from '../../rules/email.ts';
 import { clubScreen } from '../screen.ts';
+import { field, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
-
-const field = <const I extends string, const F extends string, const T extends string>(
-  name: I,
-  input: F,
-  label: string,
-  type: T,
-) =>
-  ({
-    class: 'IonItem',
-    name,
-    children: [{ class: 'IonInput', name: input, label, labelPosition: 'stacked', type }],
-  }) as const;
 
 const tree = [
   page('IonNavlbar', 'Recupera Password', [
@@ -33,23 +22,13 @@ const tree = [
       class: 'IonList',
       name: 'IonList',
       className: 'narrow',
-      children: [field('Email', 'fldEmail', 'E-mail', 'email')],
+      children: [field('Email', 'fldEmail', 'E-mail', { type: 'email' })],
     },
     {
       class: 'Container',
       name: 'Container',
       className: 'padding narrow',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnInviaCodice',
-          label: 'Invia email',
-          color: 'primary',
-          block: true,
-          round: true,
-          _on: { onClick: 'invia' },
-        },
-      ],
+      children: [{ ...wideButton('btnInviaCodice', 'Invia email', 'primary', 'invia'), cmdKey: 'ENTER' }],
     },
     // For a code in the place of the new password. Nothing shows it.
     {
@@ -65,9 +44,9 @@ const tree = [
       name: 'PassowrdList',
       visible: false,
       children: [
-        field('Codice', 'fldCodice', 'Codice', 'email'),
-        field('Password', 'fldPassword', 'Password', 'password'),
-        field('Passwordconf', 'fldPassword', 'Conferma Password', 'password'),
+        field('Codice', 'fldCodice', 'Codice', { type: 'email' }),
+        field('Password', 'fldPassword', 'Password', { type: 'password' }),
+        field('Passwordconf', 'fldPassword', 'Conferma Password', { type: 'password' }),
       ],
     },
     {
@@ -81,9 +60,6 @@ const tree = [
 
 /** Whoever has forgotten the password gets a new one by mail. */
 export class RecuperoPassword extends clubScreen(tree) implements HandlersOf<typeof tree> {
-  override onLoad(): void {
-    this.btnInviaCodice.debouncingTimeout = 2000;
-  }
   *invia(): Waiting<void> {
     const { value } = this.fldEmail;
     if (value) yield* this.sendPassword(String(value));

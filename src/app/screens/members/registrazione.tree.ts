@@ -1,22 +1,10 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Utente } from '../../documents/utente.ts';
+import { field, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 
-const field = <const I extends string, const F extends string>(name: I, input: F, label: string, type = '') =>
-  ({
-    class: 'IonItem',
-    name,
-    children: [
-      {
-        class: 'IonInput',
-        name: input,
-        label,
-        labelPosition: 'stacked',
-        ...(type && { type }),
-        _on: { onInput: 'consentiRegistrazione' },
-      },
-    ],
-  }) as const;
+const checked = { _on: { onInput: 'consentiRegistrazione' } } as const;
+const secret = { type: 'password', ...checked } as const;
 
 export const tree = [
   page('IonNavlbar', 'Registrazione', [
@@ -25,25 +13,15 @@ export const tree = [
       name: 'IonList',
       className: 'narrow',
       children: [
-        field('Nome', 'fldNome', 'Nome'),
-        field('Cognome', 'fldCognome', 'Cognome'),
-        field('Nick', 'fldNick', 'Nickname'),
-        {
-          class: 'IonItem',
-          name: 'Email',
-          children: [
-            {
-              class: 'IonInput',
-              name: 'fldEmail',
-              label: 'E-mail',
-              labelPosition: 'stacked',
-              type: 'email',
-              _on: { onInput: 'consentiRegistrazione', onChange: 'controllaEmail' },
-            },
-          ],
-        },
-        field('Password', 'fldPassword', 'Password', 'password'),
-        field('PasswordConferma', 'fldPasswordConferma', 'Conferma password', 'password'),
+        field('Nome', 'fldNome', 'Nome', checked),
+        field('Cognome', 'fldCognome', 'Cognome', checked),
+        field('Nick', 'fldNick', 'Nickname', checked),
+        field('Email', 'fldEmail', 'E-mail', {
+          type: 'email',
+          _on: { onInput: 'consentiRegistrazione', onChange: 'controllaEmail' },
+        }),
+        field('Password', 'fldPassword', 'Password', secret),
+        field('PasswordConferma', 'fldPasswordConferma', 'Conferma password', secret),
       ],
     },
     {
@@ -62,16 +40,7 @@ export const tree = [
           outline: true,
           _on: { onClick: 'leggiInformativa' },
         },
-        {
-          class: 'IonButton',
-          name: 'btnConferma',
-          label: 'Conferma',
-          color: 'primary',
-          block: true,
-          round: true,
-          disabled: true,
-          _on: { onClick: 'registra' },
-        },
+        { ...wideButton('btnConferma', 'Conferma', 'primary', 'registra'), disabled: true, cmdKey: 'ENTER' },
       ],
     },
   ]),

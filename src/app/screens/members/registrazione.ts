@@ -22,7 +22,6 @@ const noticeBoard = 4;
 /** A visitor becomes a member, and is logged in. */
 export class Registrazione extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override onLoad(): void {
-    this.btnConferma.debouncingTimeout = 2000;
     const member = new Utente(this.app);
     member.inserted = true;
     this.dmUtente.document = member;

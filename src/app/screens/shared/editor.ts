@@ -45,12 +45,18 @@ export const saveButton = {
 } as const;
 
 /** A form that changes a document in place: its button calls `salva`, its way back `annullaModifiche`. */
-export const editor = <const N extends string, const C extends readonly unknown[]>(
+export const editor = <
+  const N extends string,
+  const C extends readonly unknown[],
+  const B extends readonly unknown[],
+>(
   bar: N,
   title: string,
   fields: C,
+  ...beforeSave: B
 ) => {
-  const { children, ...whole } = page(bar, title, fields, saveButton);
+  const buttons = { ...saveButton, children: [...beforeSave, ...saveButton.children] } as const;
+  const { children, ...whole } = page(bar, title, fields, buttons);
   const [{ children: bars, ...header }, content] = children;
   const navBar = { ...bars[0], _on: { onBackButton: 'annullaModifiche' } } as const;
   return { ...whole, children: [{ ...header, children: [navBar] }, content] } as const;
@@ -95,6 +101,40 @@ export const select = <const I extends string, const F extends string, const M e
       },
     ],
   }) as const;
+
+/** A row for a day or a time, below its label. */
+export const dateTime = <
+  const L extends string,
+  const I extends string,
+  const F extends string,
+  const M extends object,
+>(
+  above: L,
+  label: string,
+  name: I,
+  input: F,
+  more: M,
+) =>
+  [
+    labelAbove(above, label),
+    {
+      class: 'IonItem',
+      name,
+      className: 'item-label-stacked',
+      children: [
+        {
+          class: 'IonDateTime',
+          name: input,
+          label, // for those who can't see the one above
+          labelPosition: 'hidden',
+          displayFormat: 'DD/MM/YYYY' as string, // times have another one
+          cancelText: 'Annulla',
+          doneText: 'Ok',
+          ...more,
+        },
+      ],
+    },
+  ] as const;
 
 export const heading = <const N extends string>(name: N, innerText: string) =>
   ({

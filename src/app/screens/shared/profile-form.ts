@@ -2,42 +2,17 @@ import type { Below, Named } from '../../../server/core/ui/definition.ts';
 import type { Collection } from '../../../server/documents/collection.ts';
 import { Utente } from '../../documents/utente.ts';
 import { isEmail } from '../../rules/email.ts';
+import { field } from './editor.ts';
 
 /** What members say of themselves, and of what they want to hear. A screen that has it calls its check `controllaProfilo`. */
 
-const field = <const I extends string, const F extends string>(name: I, input: F, label: string) =>
-  ({
-    class: 'IonItem',
-    name,
-    children: [
-      {
-        class: 'IonInput',
-        name: input,
-        label,
-        labelPosition: 'stacked',
-        _on: { onInput: 'controllaProfilo' },
-      },
-    ],
-  }) as const;
+const checked = { _on: { onInput: 'controllaProfilo' } } as const;
 
 export const profileFields = [
-  field('Nome', 'fldNome', 'Nome'),
-  field('Cognome', 'fldCognome', 'Cognome'),
-  field('Nick', 'fldNick', 'Nickname'),
-  {
-    class: 'IonItem',
-    name: 'Email',
-    children: [
-      {
-        class: 'IonInput',
-        name: 'fldEmail',
-        label: 'E-mail',
-        labelPosition: 'stacked',
-        type: 'email',
-        disabled: true,
-      },
-    ],
-  },
+  field('Nome', 'fldNome', 'Nome', checked),
+  field('Cognome', 'fldCognome', 'Cognome', checked),
+  field('Nick', 'fldNick', 'Nickname', checked),
+  field('Email', 'fldEmail', 'E-mail', { type: 'email', disabled: true }),
 ] as const;
 
 const heading = <const I extends string, const T extends string>(name: I, text: T) =>

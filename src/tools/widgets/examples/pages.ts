@@ -53,7 +53,14 @@ const select = (name: string, selectedPage: number): UiCommand[] => [
 
 /** Changes of page in every way, by buttons or by a finger. */
 export const pages: Example = {
-  elements: [{ id: 'table', c: 'Container', layout: 'table', numCols: 3, children: names.map(box) }],
+  elements: [
+    {
+      id: 'all',
+      c: 'Container',
+      s: { display: 'flex', flexWrap: 'wrap', maxHeight: '100%', overflow: 'auto' },
+      children: names.map(box),
+    },
+  ],
   answers: Object.fromEntries(
     names.flatMap((name) => texts.map((_, place) => [buttonId(name, place), select(name, place)])),
   ),

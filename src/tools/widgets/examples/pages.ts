@@ -41,7 +41,7 @@ const box = (name: string): ElementConfig => ({
         id: `${name}-page${place}`,
         c: 'Container',
         innerText,
-        s: { height: '80px', padding: '12px', background: colors[place] },
+        s: { height: `${80 + place * 20}px`, padding: '12px', background: colors[place] },
       })),
     },
   ],

@@ -405,6 +405,10 @@ ${colourRules}
 .item-indirizzo-ghost .text-input {
   opacity: 1;
 }
+/* A disabled field keeps taps from its row. */
+.item-indirizzo-ghost .text-input {
+  pointer-events: none;
+}
 .item-indirizzo-ghost ion-icon {
   position: absolute;
   right: 8px;

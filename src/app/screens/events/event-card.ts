@@ -33,6 +33,22 @@ export const titleAndDays = [
   { class: 'IonText', name: 'Data' },
 ] as const;
 
+/** The event in short, with more about it. */
+export const summary = <const D extends readonly unknown[]>(...details: D) =>
+  ({
+    class: 'IonCard',
+    name: 'IonCard',
+    children: [
+      pictureStrip,
+      {
+        class: 'IonCardSection',
+        name: 'Content',
+        type: 'content',
+        children: [...titleAndDays, ...details],
+      },
+    ],
+  }) as const;
+
 export const heading = <const N extends string>(name: N, innerText: string) =>
   ({
     class: 'IonText',

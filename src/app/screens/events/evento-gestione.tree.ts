@@ -2,7 +2,16 @@ import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { TipoAttivita } from '../../documents/tipo-attivita.ts';
 import { vltContattiInfo, vltLocation } from '../../values/club-lists.ts';
-import { dateTime, editor, field, headerButton, heading, labelAbove, select } from '../shared/editor.ts';
+import {
+  dateTime,
+  editor,
+  field,
+  headerButton,
+  heading,
+  labelAbove,
+  select,
+  toggle,
+} from '../shared/editor.ts';
 import { address, grade } from '../shared/route-fields.ts';
 import { column } from './event-card.ts';
 
@@ -13,21 +22,6 @@ const section = <const N extends string, const C extends readonly unknown[]>(
   title: string,
   ...children: C
 ) => ({ class: 'IonList', name, children: [heading('Divider', title), ...children] }) as const;
-
-const toggle = <const I extends string, const T extends string, const M extends object>(
-  item: I,
-  text: string,
-  name: T,
-  more: M,
-) =>
-  ({
-    class: 'IonItem',
-    name: item,
-    children: [
-      { class: 'IonLabel', name: 'IonLabel', innerText: text },
-      { class: 'IonToggle', name, color: 'primary', ...more },
-    ],
-  }) as const;
 
 /** An event of a whole century would be a slip of the finger. */
 const years = { min: '2015-01-01', max: '2050-01-01' } as const;

@@ -11,44 +11,22 @@ import { saveFailed, warning } from '../shared/dialogs.ts';
 import { wideButton } from '../shared/editor.ts';
 import { openPhoto } from '../shared/open-photo.ts';
 import { page } from '../shared/page.ts';
-import {
-  column,
-  formatOf,
-  heading,
-  pictureStrip,
-  place,
-  showHead,
-  showPlace,
-  titleAndDays,
-} from './event-card.ts';
+import { column, formatOf, heading, place, showHead, showPlace, summary } from './event-card.ts';
 
 const text = <const N extends string>(name: N) => ({ class: 'IonText', name }) as const;
 
 const tree = [
   page('IonNavBar', 'Terzo Tempo', [
     column(
-      {
-        class: 'IonCard',
-        name: 'IonCard',
-        children: [
-          pictureStrip,
-          {
-            class: 'IonCardSection',
-            name: 'Content',
-            type: 'content',
-            children: [
-              ...titleAndDays,
-              heading('TitoloLuogo', 'Dove'),
-              text('fldLuogo'),
-              place('cntLuogoTT', 'LuogoTT', 'vaiTerzoTempo', heading('TitoloRitrovo1', 'Indirizzo')),
-              heading('TitoloOre', 'Ore'),
-              text('fldOraTT'),
-              heading('TitoloScadenza', 'Termine Prenotazione'),
-              text('fldDataScadenza'),
-            ],
-          },
-        ],
-      },
+      summary(
+        heading('TitoloLuogo', 'Dove'),
+        text('fldLuogo'),
+        place('cntLuogoTT', 'LuogoTT', 'vaiTerzoTempo', heading('TitoloRitrovo1', 'Indirizzo')),
+        heading('TitoloOre', 'Ore'),
+        text('fldOraTT'),
+        heading('TitoloScadenza', 'Termine Prenotazione'),
+        text('fldDataScadenza'),
+      ),
       {
         class: 'Container',
         name: 'cntPartecipa',

@@ -1,49 +1,22 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
-import { field, wideButton } from '../shared/editor.ts';
+import { field, toggle, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
-import { column, figureColumns, pictureStrip, rideFigures, titleAndDays } from './event-card.ts';
-
-const choice = <const I extends string, const T extends string, const M extends object>(
-  item: I,
-  innerText: string,
-  name: T,
-  more: M,
-) =>
-  ({
-    class: 'IonItem',
-    name: item,
-    ...more,
-    children: [
-      { class: 'IonLabel', name: 'IonLabel', innerText },
-      { class: 'IonToggle', name, color: 'primary' },
-    ],
-  }) as const;
+import { column, figureColumns, rideFigures, summary } from './event-card.ts';
 
 export const tree = [
   page('IonNavBar', 'Partecipazione', [
     column(
-      {
-        class: 'IonCard',
-        name: 'IonCard',
-        children: [
-          pictureStrip,
-          {
-            class: 'IonCardSection',
-            name: 'Content',
-            type: 'content',
-            children: [...titleAndDays, { class: 'Container', name: 'cntMTB', children: rideFigures }],
-          },
-        ],
-      },
+      summary({ class: 'Container', name: 'cntMTB', children: rideFigures }),
       {
         class: 'IonList',
         name: 'IonList',
         children: [
-          choice('PartecipaEvento', "Partecipo all'evento", 'IonToggleEvento', {}),
-          choice('TerzoTempo', 'Partecipo al terzo tempo', 'IonToggleTT', {
+          toggle('PartecipaEvento', "Partecipo all'evento", 'IonToggleEvento', {}),
+          {
+            ...toggle('TerzoTempo', 'Partecipo al terzo tempo', 'IonToggleTT', {}),
             _on: { onClick: 'mostraTerzoTempo' },
-          }),
+          },
         ],
       },
       {

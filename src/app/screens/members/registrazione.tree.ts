@@ -1,7 +1,7 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
-import { Utente } from '../../documents/utente.ts';
 import { field, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
+import { profileMap } from '../shared/profile-form.ts';
 
 const checked = { _on: { onInput: 'consentiRegistrazione' } } as const;
 const secret = { type: 'password', ...checked } as const;
@@ -44,16 +44,5 @@ export const tree = [
       ],
     },
   ]),
-  {
-    class: 'Collection',
-    name: 'dmUtente',
-    of: () => Utente,
-    // Not the password: saving puts its hash in the place of what was typed.
-    fills: {
-      'fldNome.value': 'Nome',
-      'fldCognome.value': 'Cognome',
-      'fldNick.value': 'NickName',
-      'fldEmail.value': 'Email',
-    },
-  },
+  profileMap, // without the password: saving puts its hash in the place of what was typed
 ] as const satisfies readonly Definition[];

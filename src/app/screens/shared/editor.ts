@@ -136,6 +136,22 @@ export const dateTime = <
     },
   ] as const;
 
+/** A row that is on or off. */
+export const toggle = <const I extends string, const T extends string, const M extends object>(
+  item: I,
+  text: string,
+  name: T,
+  more: M,
+) =>
+  ({
+    class: 'IonItem',
+    name: item,
+    children: [
+      { class: 'IonLabel', name: 'IonLabel', innerText: text },
+      { class: 'IonToggle', name, color: 'primary', ...more },
+    ],
+  }) as const;
+
 export const heading = <const N extends string>(name: N, innerText: string) =>
   ({
     class: 'IonItem',

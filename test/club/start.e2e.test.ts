@@ -36,7 +36,7 @@ describeInChromium('the club in a browser', () => {
     expect(await page.getByLabel('E-mail').inputValue()).toBe(club.member.email);
     await page.waitForTimeout(2000);
     await page.getByLabel('Password', { exact: true }).fill(club.member.password);
-    await shown(page, 'Accedi').click();
+    await page.keyboard.press('Enter');
 
     await shown(page, 'Informativa').waitFor();
     await page.goBack(); // the notice stays

@@ -3,8 +3,9 @@ import { FakeClient, sent, startProcess, turns } from '../../../test/setup/sessi
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import { publish } from '../../server/core/namespace.ts';
+import { handleException } from '../../server/core/process/start.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
-import '../navigation/main.ts';
+import '../register.ts';
 import { clubScreen } from '../screens/screen.ts';
 import type { Mtb } from '../documents/mtb.ts';
 import { ClubSession } from '../session.ts';
@@ -62,6 +63,18 @@ test('a push that arrives while the app is in front shows itself', async () => {
   });
   expect(await client.send(news(false))).toEqual([]);
   expect(popupsIn(await client.send(news(true)))).toEqual([{ type: 'toast', message: 'Nuovo giro' }]);
+});
+
+test('a member hears that something has failed after a wait, a visitor has nothing to lose', async () => {
+  const fail = async (): Promise<unknown[]> => {
+    const place = sent.length;
+    handleException(Object.assign(new Error('no answer'), { sid: client.sid }));
+    await turns();
+    return popupsIn(client.commandsSince(place));
+  };
+  expect(await fail()).toEqual([]);
+  app.Utente = new Member() as unknown as ClubSession['Utente'];
+  expect(await fail()).toEqual([expect.objectContaining({ type: 'toast' })]);
 });
 
 const result = <T>(value: T): Waiting<T> => wait<T>((resume) => resume(value));

@@ -10,6 +10,7 @@ import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, question, saveFailed } from '../shared/dialogs.ts';
 import { showBadge } from '../shared/route-fields.ts';
+import { checkLinks } from '../shared/web-link.ts';
 import { tree } from './evento-gestione.tree.ts';
 
 /** The form on which staff announce an event, change it, or make a new one of it. */
@@ -104,7 +105,9 @@ export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeo
   // ---- The end of the work ----
 
   *verificaCampi(): Waiting<boolean> {
-    return yield* allFilled(this.app, missingFields(this.event));
+    const { app, event } = this;
+    if (!(yield* allFilled(app, missingFields(event)))) return false;
+    return yield* checkLinks(app, event, 'linkStrava', 'linkFacebook', 'linkAlt1', 'linkAlt2');
   }
   *salva(): Waiting<void> {
     if (!(yield* this.verificaCampi())) return;

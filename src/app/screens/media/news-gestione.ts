@@ -11,7 +11,7 @@ import { clubScreen } from '../screen.ts';
 import { allFilled, saveFailed } from '../shared/dialogs.ts';
 import { editor, field, heading } from '../shared/editor.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
-import { isWebLink } from '../shared/web-link.ts';
+import { checkLinks } from '../shared/web-link.ts';
 
 const tree = [
   editor('IonNavlbar', 'News', [
@@ -92,9 +92,9 @@ export class NewsGestione extends clubScreen(tree) implements HandlersOf<typeof 
   }
 
   *verificaCampi(): Waiting<boolean> {
-    const { Titolo, Descrizione, link } = this.news;
+    const { Titolo, Descrizione } = this.news;
     if (!(yield* allFilled(this.app, emptyFields({ Titolo, Descrizione })))) return false;
-    return yield* isWebLink(this.app, link);
+    return yield* checkLinks(this.app, this.news, 'link');
   }
   *salva(): Waiting<void> {
     if (!(yield* this.verificaCampi())) return;

@@ -10,7 +10,7 @@ import { clubScreen } from '../screen.ts';
 import { allFilled, saveFailed } from '../shared/dialogs.ts';
 import { field, labelAbove, saveButton, select } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
-import { isWebLink } from '../shared/web-link.ts';
+import { checkLinks } from '../shared/web-link.ts';
 
 const tree = [
   page(
@@ -76,7 +76,8 @@ export class VideoGestione extends clubScreen(tree) implements HandlersOf<typeof
   }
 
   *verificaCampi(): Waiting<boolean> {
-    const { Titolo, Tipo, Anno, LInk, IDUtente } = this.dmVideo.document!.document;
+    const video = this.dmVideo.document!.document;
+    const { Titolo, Tipo, Anno, LInk, IDUtente } = video;
     const fields = {
       Titolo: Titolo?.trim(),
       Tipo,
@@ -84,7 +85,7 @@ export class VideoGestione extends clubScreen(tree) implements HandlersOf<typeof
       'Link video': LInk?.trim(),
       Utente: IDUtente,
     };
-    return (yield* allFilled(this.app, emptyFields(fields))) && (yield* isWebLink(this.app, LInk));
+    return (yield* allFilled(this.app, emptyFields(fields))) && (yield* checkLinks(this.app, video, 'LInk'));
   }
   *salva(): Waiting<void> {
     if (!(yield* this.verificaCampi())) return;

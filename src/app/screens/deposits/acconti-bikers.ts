@@ -7,6 +7,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
+import { barButton } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
 import { page } from '../shared/page.ts';
 import { loadDeposits, totalOf } from './event-deposits.ts';
@@ -56,17 +57,7 @@ const tree = [
     {
       class: 'IonButtons',
       name: 'IonButtons',
-      children: [
-        {
-          class: 'IonButton',
-          name: 'btnElenco',
-          icon: 'list',
-          iconPosition: 'only',
-          color: 'light',
-          label: 'Elenco acconti',
-          _on: { onClick: 'apriElenco' },
-        },
-      ],
+      children: [barButton('btnElenco', 'list', 'Elenco acconti', 'apriElenco')],
     },
   ),
   {

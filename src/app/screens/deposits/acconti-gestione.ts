@@ -18,6 +18,7 @@ const tree = [
       {
         class: 'IonList',
         name: 'IonList',
+        className: 'narrow',
         children: [
           field('Evento', 'fldEvento', 'Evento', { disabled: true }),
           field('Biker', 'fldUtente', 'Biker', { disabled: true }),

@@ -1,4 +1,5 @@
 import { resources } from '../../resources.ts';
+import { barButton } from '../shared/editor.ts';
 
 /** The bar of each tab: the menu, the club's name, and the tab's own buttons. */
 const bar = <const B extends readonly unknown[]>(buttons: B) =>
@@ -47,22 +48,6 @@ export const tabPage = <
       { class: 'IonHeader', name: 'IonHeader', children: [bar(buttons), ...aboveContent] },
       { class: 'IonContent', name: 'IonContent', children: content },
     ],
-  }) as const;
-
-export const barButton = <const N extends string, const H extends string>(
-  name: N,
-  icon: string,
-  label: string,
-  handler: H,
-) =>
-  ({
-    class: 'IonButton',
-    name,
-    icon,
-    iconPosition: 'only',
-    color: 'light',
-    label,
-    _on: { onClick: handler },
   }) as const;
 
 /** Stands in the bar for staff alone. */

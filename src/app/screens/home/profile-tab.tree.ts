@@ -1,6 +1,7 @@
 import { resources } from '../../resources.ts';
+import { barButton } from '../shared/editor.ts';
 import { notifications, profileFields, publicProfile } from '../shared/profile-form.ts';
-import { barButton, tabPage } from './header.ts';
+import { tabPage } from './header.ts';
 
 /** The membership card. What it says lies over the club's picture, which is darkened while the card is not valid. */
 const card = {

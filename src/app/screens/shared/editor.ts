@@ -2,7 +2,8 @@ import { page } from './page.ts';
 
 /** What forms are made of. */
 
-export const headerButton = <const N extends string, const H extends string>(
+/** An icon in the bar at the top. */
+export const barButton = <const N extends string, const H extends string>(
   name: N,
   icon: string,
   label: string,
@@ -15,9 +16,12 @@ export const headerButton = <const N extends string, const H extends string>(
     iconPosition: 'only',
     color: 'light',
     label,
-    debouncingTimeout: 2000,
     _on: { onClick: handler },
   }) as const;
+
+export const headerButton = <const N extends string, const H extends string>(
+  ...button: [name: N, icon: string, label: string, handler: H]
+) => ({ ...barButton(...button), debouncingTimeout: 2000 }) as const;
 
 /** Ends a form or a page. */
 export const wideButton = <const N extends string, const H extends string>(

@@ -8,6 +8,7 @@ import { eventRow as shownOf, type ListRules } from '../../rules/event-row.ts';
 import { vltLocation } from '../../values/club-lists.ts';
 import type { ClubScreen } from '../screen.ts';
 import { showJoin, takesPart } from './join.ts';
+import { numberAndPhotos, timelineRow } from './timeline-row.ts';
 
 /** A coming event in a list: its day, a point on the line of time, and a box with its picture and the join button. */
 
@@ -27,96 +28,31 @@ export const eventRow = <
   /** Shows until the event has a picture of its own. */
   picture: P,
 ) =>
-  ({
-    class: 'Container',
-    name: template,
-    className: 'storia-template',
-    _on: { onClick: 'apriEvento' },
-    children: [
+  timelineRow(
+    { template, letter: s, info },
+    { src: picture, style: { backgroundColor: '#808080' } },
+    'apriEvento',
+    [
       {
-        class: 'Container',
-        name: `DataEvento${s}`,
-        className: 'storia-data',
-        children: [
-          { class: 'IonText', name: `Data${s}`, className: 'margin-0 font-weight-600' },
-          { class: 'IonText', name: `Anno${s}`, className: 'margin-0 font-small color-vibrant' },
-          {
-            class: 'IonText',
-            name: `lblAperto${s}`,
-            className: 'margin-0 text-right color-vibrant',
-            style: { fontSize: '10px' },
-          },
-        ],
-      },
-      {
-        class: 'Container',
-        name: `Timeline${s}`,
-        className: 'timeline-cnt',
-        children: [
-          { class: 'Container', name: 'line', className: 'timeline' },
-          { class: 'Container', name: 'bullet', className: 'timeline-bullet' },
-        ],
-      },
-      {
-        class: 'Container',
-        name: `Box${s}`,
-        className: 'storia-box d-flex',
-        style: { padding: '10px 0' },
-        children: [
-          {
-            class: 'Image',
-            name: `Image${s}`,
-            className: 'storia-img',
-            src: picture,
-            style: { flex: 'none', backgroundColor: '#808080', borderRadius: '6px' },
-          },
-          {
-            class: 'Container',
-            name: info,
-            style: { flex: '1 1 0%', minWidth: '0', marginLeft: '10px' },
-            children: [
-              {
-                class: 'IonText',
-                name: `TitoloEvento${s}`,
-                type: 'h5',
-                className: 'margin-0 font-weight-600 text-nowrap color-secondary',
-              },
-              {
-                class: 'Container',
-                name: `Container${s}`,
-                className: 'd-flex justify-content-between',
-                children: [
-                  {
-                    class: 'IonText',
-                    name: `txtPostiDisponibili${s}`,
-                    className: 'margin-0 font-small color-vibrant',
-                  },
-                  {
-                    class: 'IonIcon',
-                    name: `IcoFacebook${s}`,
-                    icon: 'camera',
-                    className: 'color-vibrant',
-                    visible: false,
-                  },
-                ],
-              },
-              {
-                class: 'IonButton',
-                name: `btnPartecipa${s}`,
-                clear: true,
-                size: 'medium',
-                iconPosition: 'left',
-                color: 'vibrant',
-                className: 'margin-0 text-transform-none color-green',
-                style: { padding: '0' },
-                _on: { onClick: 'partecipa' },
-              },
-            ],
-          },
-        ],
+        class: 'IonText',
+        name: `lblAperto${s}`,
+        className: 'margin-0 text-right color-vibrant',
+        style: { fontSize: '10px' },
       },
     ],
-  }) as const;
+    numberAndPhotos(s, `txtPostiDisponibili${s}`),
+    {
+      class: 'IonButton',
+      name: `btnPartecipa${s}`,
+      clear: true,
+      size: 'medium',
+      iconPosition: 'left',
+      color: 'vibrant',
+      className: 'margin-0 text-transform-none color-green',
+      style: { padding: '0' },
+      _on: { onClick: 'partecipa' },
+    },
+  );
 
 type Parts = Named<Below<ReturnType<typeof eventRow<'Template', '', 'Info', ''>>>>;
 

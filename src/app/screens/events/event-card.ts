@@ -10,10 +10,6 @@ import type { ClubScreen } from '../screen.ts';
 
 /** What the screens about one event have in common: its picture, its title, its days and the figures of its ride. */
 
-/** Holds the content of a page. On wide screens its lines stay as short as one can read them. */
-export const column = <const C extends readonly unknown[]>(...children: C) =>
-  ({ class: 'Container', style: { maxWidth: '700px', margin: '0 auto' }, children }) as const;
-
 export const picture = {
   class: 'Image',
   name: 'Image',

@@ -2,17 +2,8 @@ import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { Partecipante } from '../../documents/partecipante.ts';
 import { headerButton } from '../shared/editor.ts';
-import { page } from '../shared/page.ts';
-import {
-  column,
-  figure,
-  figureColumns,
-  heading,
-  picture,
-  place,
-  rideFigures,
-  titleAndDays,
-} from './event-card.ts';
+import { column, page } from '../shared/page.ts';
+import { figure, figureColumns, heading, picture, place, rideFigures, titleAndDays } from './event-card.ts';
 
 const contact = <const N extends string, const H extends string>(name: N, handler: H) =>
   ({

@@ -37,8 +37,8 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     showParts(this, sectionsOf(event, Partecipanti.length, ParTerzoTempo.length));
     showParts(this, staffButtons(isStaff(this), isPast));
     this.dmEvento.document = event;
-    this.TitoloPartecipanti.innerText = `Partecipanti (${Partecipanti.length})`;
     this.dmPartecipanti.collection = Partecipanti;
+    this.countRiders();
     this.TitoloTerzoTempo.innerText = `Terzo tempo (${event.NumeroTT ?? 0})`;
     this.dmTerzoTempo.collection = ParTerzoTempo;
 
@@ -138,8 +138,12 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     const { btnPartecipa } = this;
     yield* joinOrLeave(this, this.event, (hasLeft) => {
       if (hasLeft) showJoin(btnPartecipa, 'free');
+      this.countRiders(); // the member's picture has gone, or is back
       return [];
     });
+  }
+  private countRiders(): void {
+    this.TitoloPartecipanti.innerText = `Partecipanti (${this.dmPartecipanti.count})`;
   }
   *apriPartecipanti(): Waiting<void> {
     yield* withLoading(this.app, this.openMembers(this.dmPartecipanti), 'Keep calm...');

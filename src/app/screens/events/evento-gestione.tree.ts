@@ -13,7 +13,7 @@ import {
   toggle,
 } from '../shared/editor.ts';
 import { address, grade } from '../shared/route-fields.ts';
-import { column } from './event-card.ts';
+import { column } from '../shared/page.ts';
 
 const clock = { displayFormat: 'HH:mm' } as const;
 

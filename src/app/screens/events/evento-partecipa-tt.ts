@@ -10,8 +10,8 @@ import { clubScreen } from '../screen.ts';
 import { saveFailed, warning } from '../shared/dialogs.ts';
 import { wideButton } from '../shared/editor.ts';
 import { openPhoto } from '../shared/open-photo.ts';
-import { page } from '../shared/page.ts';
-import { column, formatOf, heading, place, showHead, showPlace, summary } from './event-card.ts';
+import { column, page } from '../shared/page.ts';
+import { formatOf, heading, place, showHead, showPlace, summary } from './event-card.ts';
 
 const text = <const N extends string>(name: N) => ({ class: 'IonText', name }) as const;
 

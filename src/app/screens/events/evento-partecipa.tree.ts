@@ -1,8 +1,8 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { field, toggle, wideButton } from '../shared/editor.ts';
-import { page } from '../shared/page.ts';
-import { column, figureColumns, rideFigures, summary } from './event-card.ts';
+import { column, page } from '../shared/page.ts';
+import { figureColumns, rideFigures, summary } from './event-card.ts';
 
 export const tree = [
   page('IonNavBar', 'Partecipazione', [

@@ -1,8 +1,8 @@
 import { Evento } from '../../documents/evento.ts';
-import { column } from '../events/event-card.ts';
 import { eventRow } from '../shared/event-row.ts';
 import { tabPage } from './header.ts';
 import type { Venue } from './venues.ts';
+import { column } from '../shared/page.ts';
 
 const contact = <const N extends string>(name: N, innerText: string) =>
   ({

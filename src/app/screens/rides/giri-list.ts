@@ -4,11 +4,12 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
 import { resources } from '../../resources.ts';
-import { colourIcons, column } from '../events/event-card.ts';
+import { colourIcons } from '../events/event-card.ts';
 import { clubScreen } from '../screen.ts';
 import { headerButton } from '../shared/editor.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import { loadRides, search, searchNothing, searchPage } from './ride-search.ts';
+import { column } from '../shared/page.ts';
 
 const ride = {
   class: 'IonCard',

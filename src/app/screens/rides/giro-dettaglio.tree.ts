@@ -1,9 +1,9 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
 import { resources } from '../../resources.ts';
-import { column, figureColumns, heading, pictureStrip } from '../events/event-card.ts';
+import { figureColumns, heading, pictureStrip } from '../events/event-card.ts';
 import { headerButton } from '../shared/editor.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 
 /** A block that opens the way to a place. */
 const place = <

@@ -1,8 +1,8 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
-import { column } from '../events/event-card.ts';
 import { editor, field, heading } from '../shared/editor.ts';
 import { address, grade } from '../shared/route-fields.ts';
+import { column } from '../shared/page.ts';
 
 const amount = { type: 'number', min: 0 } as const;
 

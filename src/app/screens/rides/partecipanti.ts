@@ -8,13 +8,13 @@ import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import { dayLine } from '../../rules/event-text.ts';
 import { vltStatoEventi } from '../../values/club-lists.ts';
-import { column, formatOf, heading, titleAndDays } from '../events/event-card.ts';
+import { formatOf, heading, titleAndDays } from '../events/event-card.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question, saveFailed, saveOrTell } from '../shared/dialogs.ts';
 import { headerButton } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 
 const member = {
   class: 'Container',

@@ -6,11 +6,11 @@ import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import type { Evento } from '../../documents/evento.ts';
 import { Giro } from '../../documents/giro.ts';
 import { rideValues } from '../../rules/ride-copy.ts';
-import { column } from '../events/event-card.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question } from '../shared/dialogs.ts';
 import { loadRides, search, searchNothing, searchPage } from './ride-search.ts';
+import { column } from '../shared/page.ts';
 
 const ride = {
   class: 'IonRow',

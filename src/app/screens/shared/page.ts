@@ -34,3 +34,7 @@ export const page = <
       { class: 'IonContent', name: 'IonContent', children: content },
     ],
   }) as const;
+
+/** Holds the content of a page. On wide screens its lines stay as short as one can read them. */
+export const column = <const C extends readonly unknown[]>(...children: C) =>
+  ({ class: 'Container', style: { maxWidth: '700px', margin: '0 auto' }, children }) as const;

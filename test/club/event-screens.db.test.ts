@@ -168,6 +168,7 @@ test('staff announce an event, change it and make another one of it; a member jo
   await press(detail.btnPartecipa);
   await answer(1);
   await vi.waitFor(() => expect(detail.btnPartecipa.label).toBe('Parteciperò'), 3000);
+  expect(detail.TitoloPartecipanti.innerText).toBe('Partecipanti (0)');
   expect(await places()).toEqual([]);
 }, 30_000);
 

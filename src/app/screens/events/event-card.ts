@@ -72,6 +72,12 @@ export const figure = <const N extends string>(label: string, name: N) =>
     ],
   }) as const;
 
+/** How hard a ride is for the legs, and for the hands. */
+export const gradeIcons = [
+  { class: 'IonIcon', name: 'Mtb1', icon: 'icon-mtb-up' },
+  { class: 'IonIcon', name: 'Mtb2', icon: 'icon-mtb-down' },
+] as const;
+
 export const rideFigures = [
   heading('TitoloInfo', 'Info'),
   {
@@ -91,10 +97,7 @@ export const rideFigures = [
     class: 'Container',
     name: 'Difficolta',
     className: 'text-center font-xlarge',
-    children: [
-      { class: 'IonIcon', name: 'Mtb1', icon: 'icon-mtb-up' },
-      { class: 'IonIcon', name: 'Mtb2', icon: 'icon-mtb-down' },
-    ],
+    children: gradeIcons,
   },
 ] as const;
 

@@ -7,8 +7,8 @@ import { webAddress } from '../../rules/web-address.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { deleteOrTell, question } from '../shared/dialogs.ts';
-import { headerButton } from '../shared/editor.ts';
-import { page } from '../shared/page.ts';
+import { barButtons, headerButton } from '../shared/editor.ts';
+import { column, page } from '../shared/page.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 
 const tree = [
@@ -16,7 +16,7 @@ const tree = [
     'IonNavBar',
     'Dettaglio news',
     [
-      {
+      column({
         class: 'IonCard',
         name: 'IonCard',
         children: [
@@ -41,16 +41,12 @@ const tree = [
             ],
           },
         ],
-      },
+      }),
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [
-        headerButton('btnEdit', 'create', 'Modifica', 'modifica'),
-        headerButton('btnDelete', 'trash', 'Elimina', 'elimina'),
-      ],
-    },
+    barButtons(
+      headerButton('btnEdit', 'create', 'Modifica', 'modifica'),
+      headerButton('btnDelete', 'trash', 'Elimina', 'elimina'),
+    ),
   ),
   {
     class: 'Collection',

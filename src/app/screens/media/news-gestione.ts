@@ -8,14 +8,15 @@ import { memoTypes, plainText } from '../../rules/memo-types.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveFailed } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
 import { editor, field, heading } from '../shared/editor.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import { checkLinks } from '../shared/web-link.ts';
+import { column } from '../shared/page.ts';
 
 const tree = [
   editor('IonNavlbar', 'News', [
-    {
+    column({
       class: 'IonList',
       name: 'IonListDatiGenerali',
       children: [
@@ -51,7 +52,7 @@ const tree = [
           ],
         },
       ],
-    },
+    }),
   ]),
   {
     class: 'Collection',
@@ -97,9 +98,7 @@ export class NewsGestione extends clubScreen(tree) implements HandlersOf<typeof 
     return yield* checkLinks(this.app, this.news, 'link');
   }
   *salva(): Waiting<void> {
-    if (!(yield* this.verificaCampi())) return;
-    if (yield* this.dmNews.save()) this.pop();
-    else yield* saveFailed(this.app);
+    if (yield* this.verificaCampi()) yield* saveAndLeave(this, this.dmNews);
   }
   annullaModifiche(): void {
     this.news.restoreOriginal();

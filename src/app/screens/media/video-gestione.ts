@@ -7,9 +7,9 @@ import { Video } from '../../documents/video.ts';
 import { emptyFields } from '../../rules/empty-fields.ts';
 import { vlTipoVideo } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveFailed } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
 import { field, labelAbove, saveButton, select } from '../shared/editor.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 import { checkLinks } from '../shared/web-link.ts';
 
 const tree = [
@@ -17,7 +17,7 @@ const tree = [
     'IonNavlbar',
     'Nuovo video',
     [
-      {
+      column({
         class: 'IonList',
         name: 'IonList',
         children: [
@@ -39,7 +39,7 @@ const tree = [
             ],
           },
         ],
-      },
+      }),
     ],
     saveButton,
   ),
@@ -88,9 +88,7 @@ export class VideoGestione extends clubScreen(tree) implements HandlersOf<typeof
     return (yield* allFilled(this.app, emptyFields(fields))) && (yield* checkLinks(this.app, video, 'LInk'));
   }
   *salva(): Waiting<void> {
-    if (!(yield* this.verificaCampi())) return;
-    if (yield* this.dmVideo.save()) this.pop();
-    else yield* saveFailed(this.app);
+    if (yield* this.verificaCampi()) yield* saveAndLeave(this, this.dmVideo);
   }
 }
 publish('VideoGestione', VideoGestione);

@@ -2,14 +2,13 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
-import { Giro } from '../../documents/giro.ts';
 import { resources } from '../../resources.ts';
-import { colourIcons } from '../events/event-card.ts';
+import { colourIcons, gradeIcons } from '../events/event-card.ts';
 import { clubScreen } from '../screen.ts';
-import { headerButton } from '../shared/editor.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
-import { loadRides, search, searchNothing, searchPage } from './ride-search.ts';
+import { barButtons, headerButton } from '../shared/editor.ts';
 import { column } from '../shared/page.ts';
+import { isStaff } from '../shared/swipe-delete.ts';
+import { loadRides, rideMap, rideTexts, search, searchNothing, searchPage } from './ride-search.ts';
 
 const ride = {
   class: 'IonCard',
@@ -22,8 +21,7 @@ const ride = {
       name: 'Content',
       type: 'content',
       children: [
-        { class: 'IonText', name: 'Title', type: 'h2', className: 'text-nowrap font-weight-600' },
-        { class: 'IonText', name: 'Text', textColor: 'vibrant', className: 'text-nowrap' },
+        ...rideTexts,
         {
           class: 'Container',
           name: 'Container',
@@ -37,10 +35,7 @@ const ride = {
                   class: 'Container',
                   name: 'Difficolta',
                   className: 'font-xlarge',
-                  children: [
-                    { class: 'IonIcon', name: 'Mtb1', icon: 'icon-mtb-up' },
-                    { class: 'IonIcon', name: 'Mtb2', icon: 'icon-mtb-down' },
-                  ],
+                  children: gradeIcons,
                 },
               ],
             },
@@ -68,23 +63,12 @@ const tree = [
   searchPage(
     'IonToolbar',
     [column({ class: 'Container', name: 'List', style: { padding: '0 10px' }, children: [ride] })],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [
-        headerButton('btnMappa', 'pin', 'Mappa', 'apriMappa'),
-        headerButton('btnAdd', 'add-circle', 'Nuovo giro', 'aggiungi'),
-      ],
-    },
+    barButtons(
+      headerButton('btnMappa', 'pin', 'Mappa', 'apriMappa'),
+      headerButton('btnAdd', 'add-circle', 'Nuovo giro', 'aggiungi'),
+    ),
   ),
-  {
-    class: 'Collection',
-    name: 'dmGiri',
-    of: () => Giro,
-    template: 'IonCard',
-    fills: { Title: 'Titolo', 'Text.innerHTML': 'Descrizione' },
-    _on: { onRowComposition: 'componiGiro' },
-  },
+  rideMap('IonCard'),
 ] as const satisfies readonly Definition[];
 
 /** The catalogue of rides. */

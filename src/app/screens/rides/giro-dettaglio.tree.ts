@@ -1,8 +1,8 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
 import { resources } from '../../resources.ts';
-import { figureColumns, heading, pictureStrip } from '../events/event-card.ts';
-import { headerButton } from '../shared/editor.ts';
+import { figureColumns, gradeIcons, heading, pictureStrip } from '../events/event-card.ts';
+import { barButtons, headerButton } from '../shared/editor.ts';
 import { column, page } from '../shared/page.ts';
 
 /** A block that opens the way to a place. */
@@ -90,10 +90,7 @@ const figures = [
             class: 'Container',
             name: 'Difficolta',
             className: 'text-right font-xlarge',
-            children: [
-              { class: 'IonIcon', name: 'Mtb1', icon: 'icon-mtb-up' },
-              { class: 'IonIcon', name: 'Mtb2', icon: 'icon-mtb-down' },
-            ],
+            children: gradeIcons,
           },
         ],
       },
@@ -164,14 +161,10 @@ export const tree = [
         ],
       }),
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [
-        headerButton('btnEdit', 'create', 'Modifica', 'modifica'),
-        headerButton('btnDelete', 'trash', 'Elimina', 'elimina'),
-      ],
-    },
+    barButtons(
+      headerButton('btnEdit', 'create', 'Modifica', 'modifica'),
+      headerButton('btnDelete', 'trash', 'Elimina', 'elimina'),
+    ),
   ),
   {
     class: 'Collection',

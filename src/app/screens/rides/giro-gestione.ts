@@ -8,9 +8,10 @@ import type { PlaceKind } from '../../rules/places.ts';
 import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveFailed } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
 import { showBadge } from '../shared/route-fields.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
+import { checkLinks } from '../shared/web-link.ts';
 import { tree } from './giro-gestione.tree.ts';
 
 /** The form for a ride of the catalogue. It changes the very document that other screens show. */
@@ -76,12 +77,11 @@ export class GiroGestione extends clubScreen(tree) implements HandlersOf<typeof 
   *verificaCampi(): Waiting<boolean> {
     const { Titolo, Descrizione, LuogoRitrovo, LuogoPartenza } = this.giro;
     const values = { Titolo, Descrizione, 'Luogo Ritrovo': LuogoRitrovo, 'Luogo Partenza': LuogoPartenza };
-    return yield* allFilled(this.app, emptyFields(values));
+    if (!(yield* allFilled(this.app, emptyFields(values)))) return false;
+    return yield* checkLinks(this.app, this.giro, 'linkWhip');
   }
   *salva(): Waiting<void> {
-    if (!(yield* this.verificaCampi())) return;
-    if (yield* this.dmGiro.save()) this.pop();
-    else yield* saveFailed(this.app);
+    if (yield* this.verificaCampi()) yield* saveAndLeave(this, this.dmGiro);
   }
   annullaModifiche(): void {
     this.giro.restoreOriginal();

@@ -12,7 +12,7 @@ import { formatOf, heading, titleAndDays } from '../events/event-card.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question, saveFailed, saveOrTell } from '../shared/dialogs.ts';
-import { headerButton } from '../shared/editor.ts';
+import { barButtons, headerButton } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
 import { column, page } from '../shared/page.ts';
 
@@ -88,11 +88,7 @@ const tree = [
         },
       ),
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [headerButton('btnSalva', 'checkmark-circle', 'Conferma', 'conferma')],
-    },
+    barButtons(headerButton('btnSalva', 'checkmark-circle', 'Conferma', 'conferma')),
   ),
   {
     class: 'Collection',

@@ -1,7 +1,7 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { ElementOf } from '../../../server/core/ui/definition.ts';
 import type { Collection } from '../../../server/documents/collection.ts';
-import type { Giro } from '../../documents/giro.ts';
+import { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
 import type { ClubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
@@ -29,6 +29,23 @@ const searchbar = {
   cancelText: 'Annulla',
   _on: { onChange: 'cerca', onInput: 'svuota' },
 } as const;
+
+/** Where a ride's title and the beginning of its description stand. */
+export const rideTexts = [
+  { class: 'IonText', name: 'Title', type: 'h2', className: 'text-nowrap font-weight-600' },
+  { class: 'IonText', name: 'Text', textColor: 'vibrant', className: 'text-nowrap' },
+] as const;
+
+/** The rides, each in a copy of the template; the screen has the method `componiGiro`. */
+export const rideMap = <const T extends string>(template: T) =>
+  ({
+    class: 'Collection',
+    name: 'dmGiri',
+    of: () => Giro,
+    template,
+    fills: { Title: 'Titolo', 'Text.innerHTML': 'Descrizione' },
+    _on: { onRowComposition: 'componiGiro' },
+  }) as const;
 
 interface RideList extends ClubScreen {
   readonly Searchbar: ElementOf<typeof searchbar>;

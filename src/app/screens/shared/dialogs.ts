@@ -1,6 +1,8 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { Session } from '../../../server/core/session/session.ts';
+import type { Collection } from '../../../server/documents/collection.ts';
 import type { Document } from '../../../server/documents/document.ts';
+import type { ClubScreen } from '../screen.ts';
 
 /** What screens ask and tell in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
 
@@ -36,6 +38,12 @@ export function* allFilled(
 /** Says that something could not be saved. */
 export const saveFailed = (app: Session): Waiting<void> =>
   warning(app, 'Rilevati errori durante il salvataggio.');
+
+/** Saves what a form has changed, and leaves it. After a failure the user knows, and nothing typed is lost. */
+export function* saveAndLeave(screen: ClubScreen, changed: Pick<Collection, 'save'>): Waiting<void> {
+  if (yield* changed.save()) screen.pop();
+  else yield* saveFailed(screen.app);
+}
 
 /** Saves a document, with a change when one is given. After a failure the user knows, and the change is undone. */
 export function* saveOrTell<D extends Pick<Document, 'save'>>(

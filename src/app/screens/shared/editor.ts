@@ -41,12 +41,11 @@ export const wideButton = <const N extends string, const H extends string>(
     _on: { onClick: handler },
   }) as const;
 
-/** Stands beside the title. */
-export const saveButton = {
-  class: 'IonButtons',
-  name: 'IonButtons',
-  children: [headerButton('btnSalva', 'checkmark-circle', 'Salva', 'salva')],
-} as const;
+/** What stands beside the title. */
+export const barButtons = <const B extends readonly unknown[]>(...children: B) =>
+  ({ class: 'IonButtons', name: 'IonButtons', children }) as const;
+
+export const saveButton = barButtons(headerButton('btnSalva', 'checkmark-circle', 'Salva', 'salva'));
 
 /** A form that changes a document in place: its button calls `salva`, its way back `annullaModifiche`. */
 export const editor = <
@@ -59,8 +58,7 @@ export const editor = <
   fields: C,
   ...beforeSave: B
 ) => {
-  const buttons = { ...saveButton, children: [...beforeSave, ...saveButton.children] } as const;
-  const { children, ...whole } = page(bar, title, fields, buttons);
+  const { children, ...whole } = page(bar, title, fields, barButtons(...beforeSave, ...saveButton.children));
   const [{ children: bars, ...header }, content] = children;
   const navBar = { ...bars[0], _on: { onBackButton: 'annullaModifiche' } } as const;
   return { ...whole, children: [{ ...header, children: [navBar] }, content] } as const;

@@ -8,8 +8,8 @@ import { vlStatoPrenotazione } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question, saveFailed } from '../shared/dialogs.ts';
-import { headerButton, wideButton } from '../shared/editor.ts';
-import { page } from '../shared/page.ts';
+import { barButtons, headerButton, wideButton } from '../shared/editor.ts';
+import { column, page } from '../shared/page.ts';
 import { bookedItems, showBooking, type BookedItems } from './booked-items.ts';
 import { chooseReceiver } from './choose-receiver.ts';
 
@@ -17,7 +17,7 @@ const bars = page(
   'IonNavBar',
   'Consegne',
   [
-    {
+    column({
       class: 'Container',
       name: 'listConsegna',
       children: [
@@ -52,16 +52,12 @@ const bars = page(
           ],
         },
       ],
-    },
+    }),
   ],
-  {
-    class: 'IonButtons',
-    name: 'IonButtons',
-    children: [
-      headerButton('btnConsegna', 'cart', 'Consegna', 'apriConsegna'),
-      headerButton('btnAddMerc', 'add-circle', 'Nuovo gadget', 'nuovoGadget'),
-    ],
-  },
+  barButtons(
+    headerButton('btnConsegna', 'cart', 'Consegna', 'apriConsegna'),
+    headerButton('btnAddMerc', 'add-circle', 'Nuovo gadget', 'nuovoGadget'),
+  ),
 );
 
 const amount = <const N extends string>(name: N, innerText: string) =>
@@ -72,18 +68,20 @@ const footer = {
   name: 'IonFooter',
   className: 'bg-dark',
   children: [
-    {
-      class: 'Container',
-      name: 'cntFooter',
-      className: 'd-flex justify-content-between padding-top padding-horizontal',
-      children: [amount('txtPrezzo', '0.00 € '), amount('txtTotale', '')],
-    },
-    {
-      class: 'Container',
-      name: 'cntConferma',
-      className: 'padding-horizontal',
-      children: [wideButton('btnConferma', 'Conferma', 'primary', 'conferma')],
-    },
+    column(
+      {
+        class: 'Container',
+        name: 'cntFooter',
+        className: 'd-flex justify-content-between padding-top padding-horizontal',
+        children: [amount('txtPrezzo', '0.00 € '), amount('txtTotale', '')],
+      },
+      {
+        class: 'Container',
+        name: 'cntConferma',
+        className: 'padding-horizontal',
+        children: [wideButton('btnConferma', 'Conferma', 'primary', 'conferma')],
+      },
+    ),
   ],
 } as const;
 

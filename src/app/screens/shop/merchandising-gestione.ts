@@ -7,7 +7,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { coversBookings, missingOfItem, photoSlots } from '../../rules/shop-item.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveFailed, warning } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave, warning } from '../shared/dialogs.ts';
 import { tree } from './merchandising-gestione.tree.ts';
 
 /** The form on which staff offer something new, or change what they offer. */
@@ -57,9 +57,7 @@ export class MerchandisingGestione extends clubScreen(tree) implements HandlersO
     return isEnough;
   }
   *salva(): Waiting<void> {
-    if (!(yield* this.verificaCampi())) return;
-    if (yield* this.dmGadget.save()) this.pop();
-    else yield* saveFailed(this.app);
+    if (yield* this.verificaCampi()) yield* saveAndLeave(this, this.dmGadget);
   }
   annullaModifiche(): void {
     this.item.restoreOriginal();

@@ -1,9 +1,9 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Merchandising } from '../../documents/merchandising.ts';
 import { Prenotazione } from '../../documents/prenotazione.ts';
-import { headerButton } from '../shared/editor.ts';
+import { barButtons, headerButton } from '../shared/editor.ts';
 import { nothing } from '../shared/nothing.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 
 const tab = <const N extends string, const H extends string, const M extends object>(
   name: N,
@@ -23,99 +23,97 @@ export const tree = [
     'IonNavBar',
     'Merchandising',
     [
-      {
-        class: 'Container',
-        name: 'SegmentCnt',
-        className: 'padding-top padding-horizontal',
-        children: [
-          {
-            class: 'IonSegment',
-            name: 'IonSegment',
-            color: 'secondary',
-            children: [
-              tab('TabPrenotabili', 'Prenotabili', 'mostraPrenotabili', { className: 'segment-activated' }),
-              tab('TabDisponibili', 'Disponibili', 'mostraDisponibili', {}),
-              tab('TabIMiei', 'I Miei', 'mostraMiei', {}),
-            ],
-          },
-        ],
-      },
-      {
-        class: 'Container',
-        name: 'InfoContainer',
-        className: 'padding-horizontal',
-        children: [
-          { class: 'IonText', name: 'infoMerch', type: 'p', alignment: 'center', className: 'font-small' },
-        ],
-      },
-      {
-        class: 'Container',
-        name: 'listMerch',
-        children: [
-          {
-            class: 'IonList',
-            name: 'IonList',
-            children: [
-              {
-                class: 'IonItem',
-                name: 'TemplateMerc',
-                type: 'button',
-                _on: { onClick: 'apriGadget' },
-                children: [
-                  picture('Thumbnail'),
-                  {
-                    class: 'IonLabel',
-                    name: 'IonLabel',
-                    children: [line('NomeProdotto', 'h2'), line('Prezzo', 'p'), line('Disponibilita', 'p')],
-                  },
-                ],
-              },
-            ],
-          },
-        ],
-      },
-      {
-        class: 'Container',
-        name: 'listMie',
-        visible: false,
-        children: [
-          {
-            class: 'IonList',
-            name: 'IonListMie',
-            children: [
-              {
-                class: 'IonItem',
-                name: 'TemplateMie',
-                type: 'button',
-                detail: 'none',
-                children: [
-                  picture('ThumbnailMie'),
-                  {
-                    class: 'IonLabel',
-                    name: 'IonLabel',
-                    children: [
-                      line('NomeProdottoMie', 'h2'),
-                      line('PrezzoMie', 'p'),
-                      line('Taglia', 'p'),
-                      line('StatoMie', 'p'),
-                    ],
-                  },
-                ],
-              },
-            ],
-          },
-        ],
-      },
-      nothing('NessunGadget', 'Qui non c’è ancora niente'),
+      column(
+        {
+          class: 'Container',
+          name: 'SegmentCnt',
+          className: 'padding-top padding-horizontal',
+          children: [
+            {
+              class: 'IonSegment',
+              name: 'IonSegment',
+              color: 'secondary',
+              children: [
+                tab('TabPrenotabili', 'Prenotabili', 'mostraPrenotabili', { className: 'segment-activated' }),
+                tab('TabDisponibili', 'Disponibili', 'mostraDisponibili', {}),
+                tab('TabIMiei', 'I Miei', 'mostraMiei', {}),
+              ],
+            },
+          ],
+        },
+        {
+          class: 'Container',
+          name: 'InfoContainer',
+          className: 'padding-horizontal',
+          children: [
+            { class: 'IonText', name: 'infoMerch', type: 'p', alignment: 'center', className: 'font-small' },
+          ],
+        },
+        {
+          class: 'Container',
+          name: 'listMerch',
+          children: [
+            {
+              class: 'IonList',
+              name: 'IonList',
+              children: [
+                {
+                  class: 'IonItem',
+                  name: 'TemplateMerc',
+                  type: 'button',
+                  _on: { onClick: 'apriGadget' },
+                  children: [
+                    picture('Thumbnail'),
+                    {
+                      class: 'IonLabel',
+                      name: 'IonLabel',
+                      children: [line('NomeProdotto', 'h2'), line('Prezzo', 'p'), line('Disponibilita', 'p')],
+                    },
+                  ],
+                },
+              ],
+            },
+          ],
+        },
+        {
+          class: 'Container',
+          name: 'listMie',
+          visible: false,
+          children: [
+            {
+              class: 'IonList',
+              name: 'IonListMie',
+              children: [
+                {
+                  class: 'IonItem',
+                  name: 'TemplateMie',
+                  type: 'button',
+                  detail: 'none',
+                  children: [
+                    picture('ThumbnailMie'),
+                    {
+                      class: 'IonLabel',
+                      name: 'IonLabel',
+                      children: [
+                        line('NomeProdottoMie', 'h2'),
+                        line('PrezzoMie', 'p'),
+                        line('Taglia', 'p'),
+                        line('StatoMie', 'p'),
+                      ],
+                    },
+                  ],
+                },
+              ],
+            },
+          ],
+        },
+        nothing('NessunGadget', 'Qui non c’è ancora niente'),
+      ),
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [
-        headerButton('btnConsegna', 'cart', 'Consegna', 'apriConsegna'),
-        headerButton('btnAddMerc', 'add-circle', 'Nuovo gadget', 'nuovoGadget'),
-      ],
-    },
+    barButtons(
+      headerButton('btnConsegna', 'cart', 'Consegna', 'apriConsegna'),
+      headerButton('btnAddMerc', 'add-circle', 'Nuovo gadget', 'nuovoGadget'),
+    ),
   ),
   {
     class: 'Collection',

@@ -8,69 +8,71 @@ import { TotaleTaglia } from '../../documents/totale-taglia.ts';
 import { vlStatoPrenotazione } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 
-/** Columns, as long as the texts are short. */
-const column = <const N extends string>(name: N, minWidth: string) =>
+/** These stand in columns, as long as they are short. */
+const cell = <const N extends string>(name: N, minWidth: string) =>
   ({ class: 'IonText', name, type: 'p', className: 'margin-0', style: { minWidth } }) as const;
 
 const tree = [
   page('IonNavBar', '', [
-    {
-      class: 'IonList',
-      name: 'IonList',
-      children: [
-        {
-          class: 'IonItem',
-          name: 'Template',
-          children: [
-            {
-              class: 'IonLabel',
-              name: 'IonLabel',
-              children: [
-                { class: 'IonText', name: 'Nome', type: 'h2', className: 'text-nowrap' },
-                {
-                  class: 'Container',
-                  name: 'cntDati',
-                  className: 'd-flex',
-                  children: [
-                    {
-                      class: 'IonText',
-                      name: 'txtNickName',
-                      type: 'p',
-                      className: 'text-nowrap',
-                      style: { width: '100px' },
-                    },
-                    { class: 'IonText', name: 'txtTagliaUser', type: 'p' },
-                  ],
-                },
-              ],
-            },
-            { class: 'IonBadge', name: 'Badge', color: 'primary', itemSide: 'right' },
-          ],
-        },
-      ],
-    },
-    {
-      class: 'Container',
-      name: 'cntTotali',
-      className: 'padding',
-      children: [
-        {
-          class: 'IonText',
-          name: 'txtTotali',
-          type: 'h4',
-          className: 'font-weight-600',
-          innerText: 'Totali',
-        },
-        {
-          class: 'Container',
-          name: 'tplTotale',
-          className: 'd-flex',
-          children: [column('txtStato', '50px'), column('txtQuantita', '50px'), column('txtTaglia', '70px')],
-        },
-      ],
-    },
+    column(
+      {
+        class: 'IonList',
+        name: 'IonList',
+        children: [
+          {
+            class: 'IonItem',
+            name: 'Template',
+            children: [
+              {
+                class: 'IonLabel',
+                name: 'IonLabel',
+                children: [
+                  { class: 'IonText', name: 'Nome', type: 'h2', className: 'text-nowrap' },
+                  {
+                    class: 'Container',
+                    name: 'cntDati',
+                    className: 'd-flex',
+                    children: [
+                      {
+                        class: 'IonText',
+                        name: 'txtNickName',
+                        type: 'p',
+                        className: 'text-nowrap',
+                        style: { width: '100px' },
+                      },
+                      { class: 'IonText', name: 'txtTagliaUser', type: 'p' },
+                    ],
+                  },
+                ],
+              },
+              { class: 'IonBadge', name: 'Badge', color: 'primary', itemSide: 'right' },
+            ],
+          },
+        ],
+      },
+      {
+        class: 'Container',
+        name: 'cntTotali',
+        className: 'padding',
+        children: [
+          {
+            class: 'IonText',
+            name: 'txtTotali',
+            type: 'h4',
+            className: 'font-weight-600',
+            innerText: 'Totali',
+          },
+          {
+            class: 'Container',
+            name: 'tplTotale',
+            className: 'd-flex',
+            children: [cell('txtStato', '50px'), cell('txtQuantita', '50px'), cell('txtTaglia', '70px')],
+          },
+        ],
+      },
+    ),
   ]),
   {
     class: 'Collection',

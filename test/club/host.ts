@@ -84,9 +84,17 @@ export function useClubHost(): ClubHost {
 /** Waits until a page has come to rest: nothing can be pressed while it moves. */
 export const settled = (page: Page): Promise<void> => page.waitForTimeout(700);
 
+/** Accepts the notice on personal data. Its button lies below the text, and a page that still scrolls takes no taps. */
+export async function acceptNotice(page: Page): Promise<void> {
+  const button = page.getByText('ACCETTO');
+  await button.scrollIntoViewIfNeeded();
+  await settled(page);
+  await button.click();
+}
+
 /** Logs in from the intro screen, accepts the notice on personal data when it comes, and waits for Home. */
 export async function logIn(page: Page, { email, password }: Login): Promise<void> {
-  await page.addLocatorHandler(page.getByText('ACCETTO'), (button) => button.click());
+  await page.addLocatorHandler(page.getByText('ACCETTO'), () => acceptNotice(page));
   await page.getByText('Login', { exact: true }).click();
   await settled(page);
   await page.getByLabel('E-mail').fill(email);

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { swipe } from '../setup/ion-browser.ts';
-import { logIn, settled, useClubHost } from './host.ts';
+import { acceptNotice, logIn, settled, useClubHost } from './host.ts';
 
 describeInChromium('the club in a browser', () => {
   const club = useClubHost();
@@ -40,7 +40,7 @@ describeInChromium('the club in a browser', () => {
 
     await shown(page, 'Informativa').waitFor();
     await page.goBack(); // the notice stays
-    await shown(page, 'ACCETTO').click();
+    await acceptNotice(page);
     await shown(page, 'ACCETTO').waitFor({ state: 'detached' });
     await shown(page, 'Bacheca').waitFor();
     expect(await page.getByText('Registrati').count()).toBe(0);

@@ -54,6 +54,6 @@ export function say(
 export const isWithoutService = ({ name }: MapFailure): boolean => name === 'NoService';
 
 export const failureText = ({ location }: MapFailure): string =>
-  location === 'initMap'
+  ['initMap', 'tiles'].includes(location)
     ? 'La mappa non è disponibile, riprova più tardi.'
     : 'Il servizio delle mappe non risponde, riprova.';

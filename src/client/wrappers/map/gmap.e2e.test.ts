@@ -375,6 +375,14 @@ describeInChromium('a map', () => {
     ]);
   });
 
+  test('says that it stays blank when no tiles come', async () => {
+    const page = await openPage();
+    await show(page, { gmapKey: 'key=', mapTiles: 'tiles=https://gone.test/{z}.png' });
+    await page.waitForTimeout(400);
+    const failure = expect.objectContaining({ location: 'tiles' });
+    expect(await page.evaluate(() => told())).toEqual([['onError', failure]]);
+  });
+
   async function drag(page: Page): Promise<void> {
     await page.mouse.move(200, 200);
     await page.mouse.down();

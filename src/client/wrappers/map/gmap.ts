@@ -129,6 +129,7 @@ export class Gmap extends Container implements Record<keyof GmapOperations, unkn
       this.map = open(this.domObj, given, {
         clicked: (point) => this.tell('onClick', point),
         changed: (name) => this.onMapChange(name),
+        blank: (error) => this.notifyError('tiles', error),
       });
     } catch (error) {
       if (!open) Client.mainFrame.failures.push(error);

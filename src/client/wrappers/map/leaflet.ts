@@ -21,7 +21,11 @@ function openTileMap(node: HTMLElement, options: Options, events: MapEvents): Li
   const { tiles, credit } = settings.map;
   // Without the page's origin some tile servers refuse to answer.
   const referrerPolicy = 'strict-origin-when-cross-origin';
-  leaflet.tileLayer(tiles, { maxZoom: 19, attribution: credit, referrerPolicy }).addTo(map);
+  const layer = leaflet.tileLayer(tiles, { maxZoom: 19, attribution: credit, referrerPolicy }).addTo(map);
+  let isBlank = true;
+  layer.once('tileload', () => (isBlank = false));
+  // Comes once there is an answer for each tile in view.
+  layer.once('load', () => isBlank && events.blank(new Error(`No tiles come from ${tiles}`)));
 
   const setOptions = (given: Options): void => {
     const { center: to = map.getCenter(), zoom: level = map.getZoom() } = given as Partial<typeof options>;

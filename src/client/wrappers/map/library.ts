@@ -15,6 +15,8 @@ export interface MapEvents {
   clicked(point: Point): void;
   /** Told of every change, whoever made it. */
   changed(name: keyof MapState): void;
+  /** There is nothing to see but markers. */
+  blank(error: Error): void;
 }
 
 /** A marker or a line. */

@@ -397,7 +397,8 @@ ${colourRules}
 .more-rows {
   display: none;
 }
-.button-secondary {
+.button-secondary,
+[data-look="ios"] ion-segment[secondary] .segment-activated {
   color: $dark;
 }
 .item-indirizzo-ghost,

@@ -8,7 +8,7 @@ import { clubScreen } from '../screen.ts';
 import { headerButton } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
 import { nothing } from '../shared/nothing.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 import { bikeRow, bikeTexts, showBike } from './bike-row.ts';
 
 const tree = [
@@ -16,8 +16,10 @@ const tree = [
     'IonNavBar',
     'Le mie MTB',
     [
-      { class: 'IonList', name: 'IonList', children: [bikeRow('Template', 'Image', 'apri')] },
-      nothing('NessunaMtb', 'Nessuna MTB presente, cliccare sul + per aggiungerne una'),
+      column(
+        { class: 'IonList', name: 'IonList', children: [bikeRow('Template', 'Image', 'apri')] },
+        nothing('NessunaMtb', 'Nessuna MTB presente, cliccare sul + per aggiungerne una'),
+      ),
     ],
     {
       class: 'IonButtons',

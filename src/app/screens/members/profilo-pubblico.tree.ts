@@ -4,7 +4,7 @@ import { Mtb } from '../../documents/mtb.ts';
 import { Utente } from '../../documents/utente.ts';
 import { resources } from '../../resources.ts';
 import { headerButton } from '../shared/editor.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 import { pastEvent } from '../shared/past-event.ts';
 import { bikeRow, bikeTexts } from './bike-row.ts';
 
@@ -22,61 +22,63 @@ export const tree = [
     'IonNavlbar',
     'Profilo',
     [
-      {
-        class: 'Container',
-        name: 'AvatarContainer',
-        className: 'padding text-center',
-        children: [
-          {
-            class: 'Image',
-            name: 'Avatar',
-            className: 'avatar',
-            src: resources.Avatar,
-            alt: 'La foto del biker',
-            _on: { onClick: 'apriFoto' },
-          },
-          { class: 'IonText', name: 'fldNick', type: 'h2', className: 'font-weight-600' },
-          { class: 'IonText', name: 'fldNome', type: 'h3' },
-          { class: 'IonText', name: 'fldEmail', className: 'margin-0 color-vibrant' },
-        ],
-      },
-      {
-        class: 'IonSegment',
-        name: 'IonSegment',
-        color: 'secondary',
-        style: { width: 'auto', margin: '0 8px' },
-        children: [
-          {
-            class: 'IonSegmentButton',
-            name: 'Tab1',
-            label: 'Le mie MTB',
-            className: 'segment-activated',
-            _on: { onClick: 'mostraMtb' },
-          },
-          {
-            class: 'IonSegmentButton',
-            name: 'Tab2',
-            label: 'I miei Giri',
-            _on: { onClick: 'mostraGiri' },
-          },
-        ],
-      },
-      {
-        class: 'Container',
-        name: 'cntMTB',
-        children: [
-          { class: 'IonList', name: 'ListMTB', children: [bikeRow('tplMTB', 'tmbMTB', 'apriMtb')] },
-          nothing('NessunaMtb', 'txtNoMTB', 'Nessuna MTB presente'),
-        ],
-      },
-      {
-        class: 'Container',
-        name: 'cntGiri',
-        children: [
-          { class: 'IonList', name: 'ListGiri', children: [pastEvent('tplGiri', 'apriGiro')] },
-          nothing('NessunGiro', 'txtNoGiri', 'Non ha partecipato a nessun evento'),
-        ],
-      },
+      column(
+        {
+          class: 'Container',
+          name: 'AvatarContainer',
+          className: 'padding text-center',
+          children: [
+            {
+              class: 'Image',
+              name: 'Avatar',
+              className: 'avatar',
+              src: resources.Avatar,
+              alt: 'La foto del biker',
+              _on: { onClick: 'apriFoto' },
+            },
+            { class: 'IonText', name: 'fldNick', type: 'h2', className: 'font-weight-600' },
+            { class: 'IonText', name: 'fldNome', type: 'h3' },
+            { class: 'IonText', name: 'fldEmail', className: 'margin-0 color-vibrant' },
+          ],
+        },
+        {
+          class: 'IonSegment',
+          name: 'IonSegment',
+          color: 'secondary',
+          style: { width: 'auto', margin: '0 8px' },
+          children: [
+            {
+              class: 'IonSegmentButton',
+              name: 'Tab1',
+              label: 'Le mie MTB',
+              className: 'segment-activated',
+              _on: { onClick: 'mostraMtb' },
+            },
+            {
+              class: 'IonSegmentButton',
+              name: 'Tab2',
+              label: 'I miei Giri',
+              _on: { onClick: 'mostraGiri' },
+            },
+          ],
+        },
+        {
+          class: 'Container',
+          name: 'cntMTB',
+          children: [
+            { class: 'IonList', name: 'ListMTB', children: [bikeRow('tplMTB', 'tmbMTB', 'apriMtb')] },
+            nothing('NessunaMtb', 'txtNoMTB', 'Nessuna MTB presente'),
+          ],
+        },
+        {
+          class: 'Container',
+          name: 'cntGiri',
+          children: [
+            { class: 'IonList', name: 'ListGiri', children: [pastEvent('tplGiri', 'apriGiro')] },
+            nothing('NessunGiro', 'txtNoGiri', 'Non ha partecipato a nessun evento'),
+          ],
+        },
+      ),
     ],
     {
       class: 'IonButtons',

@@ -77,8 +77,8 @@ describeInChromium('navigation', () => {
   /** What shows of each page: the px from the left where it begins. */
   const places = (): Promise<Record<string, number>> =>
     page.evaluate(() => {
-      const shown = [...document.querySelectorAll('[id^=page]:is(ion-page)')].filter(
-        (node) => node.clientWidth,
+      const shown = [...document.querySelectorAll('[id^=page]:is(ion-page)')].filter((node) =>
+        node.checkVisibility(),
       );
       return Object.fromEntries(
         shown.map((node) => [node.id, Math.round(node.getBoundingClientRect().left)]),

@@ -1,7 +1,7 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { Partecipante } from '../../documents/partecipante.ts';
-import { headerButton } from '../shared/editor.ts';
+import { barButtons, headerButton } from '../shared/editor.ts';
 import { column, page } from '../shared/page.ts';
 import { figure, figureColumns, heading, picture, place, rideFigures, titleAndDays } from './event-card.ts';
 
@@ -167,14 +167,10 @@ const details = [
   { ...staffButton('btnElimina', 'Elimina evento', 'danger', 'elimina'), debouncingTimeout: 2000 },
 ] as const;
 
-const headerButtons = {
-  class: 'IonButtons',
-  name: 'IonButtons',
-  children: [
-    { ...headerButton('btnEdit', 'create', 'Modifica', 'modifica'), visible: false },
-    { ...headerButton('btnDelete', 'trash', 'Elimina', 'eliminaConMemo'), visible: false },
-  ],
-} as const;
+const headerButtons = barButtons(
+  { ...headerButton('btnEdit', 'create', 'Modifica', 'modifica'), visible: false },
+  { ...headerButton('btnDelete', 'trash', 'Elimina', 'eliminaConMemo'), visible: false },
+);
 
 const card = {
   class: 'IonCard',

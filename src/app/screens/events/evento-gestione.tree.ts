@@ -12,7 +12,7 @@ import {
   select,
   toggle,
 } from '../shared/editor.ts';
-import { address, grade } from '../shared/route-fields.ts';
+import { address, grade, photo } from '../shared/route-fields.ts';
 import { column } from '../shared/page.ts';
 
 const clock = { displayFormat: 'HH:mm' } as const;
@@ -112,27 +112,7 @@ const form = [
     heading('Divider', 'PRENOTABILE'),
     toggle('Prenotabile', 'Prenotabile', 'IonTogglePrenotabile', {}),
   ),
-  {
-    class: 'IonList',
-    name: 'IonListFoto',
-    noLines: true,
-    children: [
-      heading('Divider', 'FOTO'),
-      {
-        class: 'IonCard',
-        name: 'IonCard',
-        className: 'bg-transparent',
-        children: [
-          {
-            class: 'Image',
-            name: 'Image',
-            style: { width: '100%', height: '150px', objectFit: 'cover' },
-            _on: { onClick: 'scegliFoto' },
-          },
-        ],
-      },
-    ],
-  },
+  photo,
 ] as const;
 
 export const tree = [

@@ -5,7 +5,7 @@ import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { Mtb as Bike } from '../../documents/mtb.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { clubScreen } from '../screen.ts';
-import { headerButton } from '../shared/editor.ts';
+import { barButton, barButtons } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
 import { nothing } from '../shared/nothing.ts';
 import { column, page } from '../shared/page.ts';
@@ -21,11 +21,7 @@ const tree = [
         nothing('NessunaMtb', 'Nessuna MTB presente, cliccare sul + per aggiungerne una'),
       ),
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [headerButton('btnAdd', 'add-circle', 'Nuova MTB', 'aggiungi')],
-    },
+    barButtons(barButton('btnAdd', 'add-circle', 'Nuova MTB', 'aggiungi')),
   ),
   {
     class: 'Collection',

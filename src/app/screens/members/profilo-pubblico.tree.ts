@@ -3,7 +3,7 @@ import { Evento } from '../../documents/evento.ts';
 import { Mtb } from '../../documents/mtb.ts';
 import { Utente } from '../../documents/utente.ts';
 import { resources } from '../../resources.ts';
-import { headerButton } from '../shared/editor.ts';
+import { barButton, barButtons } from '../shared/editor.ts';
 import { column, page } from '../shared/page.ts';
 import { pastEvent } from '../shared/past-event.ts';
 import { bikeRow, bikeTexts } from './bike-row.ts';
@@ -80,11 +80,7 @@ export const tree = [
         },
       ),
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [headerButton('btnMappa', 'pin', 'Mappa', 'apriMappa')],
-    },
+    barButtons(barButton('btnMappa', 'pin', 'Mappa', 'apriMappa')),
   ),
   {
     class: 'Collection',

@@ -1,7 +1,7 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
 import { editor, field, heading } from '../shared/editor.ts';
-import { address, grade } from '../shared/route-fields.ts';
+import { address, grade, photo } from '../shared/route-fields.ts';
 import { column } from '../shared/page.ts';
 
 const amount = { type: 'number', min: 0 } as const;
@@ -40,27 +40,7 @@ const form = [
     ...grade('DifficoltaTecnica', 'Difficoltà tecnica', 'BadgeDT', 'fldDifficoltaTecnica', 'cambiaTecnica'),
     ...grade('DifficoltaFisica', 'Difficoltà fisica', 'BadgeDF', 'fldDifficoltaFisica', 'cambiaFisica'),
   ),
-  {
-    class: 'IonList',
-    name: 'IonListFoto',
-    noLines: true,
-    children: [
-      heading('DividerFoto', 'FOTO'),
-      {
-        class: 'IonCard',
-        name: 'IonCard',
-        children: [
-          {
-            class: 'Image',
-            name: 'Image',
-            alt: 'Scegli la foto',
-            style: { width: '100%', height: '150px', objectFit: 'cover' },
-            _on: { onClick: 'scegliFoto' },
-          },
-        ],
-      },
-    ],
-  },
+  photo,
 ] as const;
 
 export const tree = [

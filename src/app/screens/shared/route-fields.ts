@@ -1,5 +1,6 @@
 import type { ElementOf } from '../../../server/core/ui/definition.ts';
 import { difficultyOf } from '../../rules/difficulty.ts';
+import { heading } from './editor.ts';
 
 /** What the forms of events and of rides have in common: where it goes, and how hard it is. */
 
@@ -68,6 +69,29 @@ export const grade = <
       ],
     },
   ] as const;
+
+/** The picture; a tap on it calls `scegliFoto`. */
+export const photo = {
+  class: 'IonList',
+  name: 'IonListFoto',
+  noLines: true,
+  children: [
+    heading('DividerFoto', 'FOTO'),
+    {
+      class: 'IonCard',
+      name: 'IonCard',
+      children: [
+        {
+          class: 'Image',
+          name: 'Image',
+          alt: 'Scegli la foto',
+          style: { width: '100%', height: '150px', objectFit: 'cover' },
+          _on: { onClick: 'scegliFoto' },
+        },
+      ],
+    },
+  ],
+} as const;
 
 /** An unknown grade leaves the badge as it was. */
 export function showBadge(badge: ElementOf<{ class: 'IonBadge' }>, level: unknown): void {

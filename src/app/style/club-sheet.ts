@@ -257,17 +257,17 @@ ion-list .item-input.input-has-focus:last-child {
 [data-look="md"] ion-toggle[primary] .toggle-checked {
   background-color: rgb(229 85 12 / 45%);
 }
-ion-searchbar .searchbar-input {
+ion-page .searchbar-input {
   border-radius: 8px;
   background-color: $darksoft2;
   box-shadow: none;
   color: #fff;
 }
-ion-searchbar .searchbar-input::placeholder {
+ion-page .searchbar-input::placeholder {
   color: $vibrant;
 }
-.searchbar-search-icon,
-.searchbar-clear-icon {
+ion-page .searchbar-search-icon,
+ion-page .searchbar-clear-icon {
   filter: invert(1);
 }
 .custom-stacked-label {

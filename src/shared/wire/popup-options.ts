@@ -11,8 +11,8 @@ export interface AlertOptions {
   style?: string;
   maxWidth?: string;
   maxHeight?: string;
-  /** Adds a search bar over the radio and checkbox entries. */
-  canFilter?: boolean;
+  /** Adds a search bar over the radio and checkbox entries. A text stands in it while it is empty. */
+  canFilter?: boolean | string;
   inputs?: AlertInput[];
   buttons?: (string | PopupButton)[];
 }

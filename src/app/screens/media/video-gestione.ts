@@ -28,7 +28,7 @@ const tree = [
           field('Anno', 'fldAnno', 'Anno', { type: 'number', min: 0 }),
           field('LinkVideo', 'fldVideo', 'Link Video', { placeholder: 'https://' }),
           labelAbove('LabelUtente', 'Utente'),
-          select('Utente', 'fldUtente', 'NickName', { label: 'Utente', canFilter: true }),
+          select('Utente', 'fldUtente', 'NickName', { label: 'Utente', canFilter: 'Cerca' }),
           { class: 'IonItem', name: 'Divider5', type: 'divider', color: 'dark' },
           {
             class: 'IonItem',

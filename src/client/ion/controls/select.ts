@@ -89,7 +89,7 @@ export class IonSelect extends Element {
   declare useChips?: boolean;
   declare title?: string;
   declare subtitle?: string;
-  declare canFilter?: boolean;
+  declare canFilter?: boolean | string;
   declare maxWidth?: string;
   declare maxHeight?: string;
   declare cancelText?: string;

@@ -20,11 +20,10 @@ export function filterLabels(labels: string[], text: string): boolean[] {
 }
 
 /** Makes a search bar for the options of the box into which it is put. */
-export function createAlertSearchbar(): HTMLElement {
+export function createAlertSearchbar(text: string | boolean = true): HTMLElement {
   const field = make('input', 'searchbar-input');
   field.type = 'text';
-  field.placeholder = 'Search';
-  field.setAttribute('aria-label', 'Search');
+  field.placeholder = field.ariaLabel = typeof text === 'string' ? text : 'Search';
   const clear = make('button', 'searchbar-clear-icon disable-hover button button-clear');
   clear.type = 'button';
   clear.setAttribute('aria-label', 'Clear');

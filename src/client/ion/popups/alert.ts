@@ -35,7 +35,7 @@ export function createAlert(options: Opening<AlertOptions> = {}, done?: AlertDon
   });
   const wrapper = make('div', 'alert-wrapper', ...drawTexts(layer.root, options));
   if (maxWidth) wrapper.style.maxWidth = maxWidth;
-  const search = options.canFilter ? createAlertSearchbar() : undefined;
+  const search = options.canFilter ? createAlertSearchbar(options.canFilter) : undefined;
   if (search) wrapper.append(make('ion-toolbar', 'toolbar', make('div', 'toolbar-content', search)));
   for (const inputGroup of drawn.groups) {
     if (options.maxHeight) inputGroup.style.maxHeight = options.maxHeight;

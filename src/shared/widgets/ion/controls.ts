@@ -45,8 +45,8 @@ export interface IonSelect extends Common, Labelled {
   /** The heads of the box, as markup; without a title it bears the label. */
   title: string;
   subtitle: string;
-  /** The box has a search bar. */
-  canFilter: boolean;
+  /** The box has a search bar. A text stands in it while it is empty. */
+  canFilter: boolean | string;
   /** CSS lengths of the box and of its options. */
   maxWidth: string;
   maxHeight: string;

@@ -1,4 +1,5 @@
 // Builds everything into dist/: the programs that Node runs, and under www/ what pages load.
+import { createHash } from 'node:crypto';
 import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
@@ -54,7 +55,7 @@ async function pages() {
 async function sourcePages(runtimes) {
   const scriptOf = (address) => `<script src="${address}" defer></script>`;
   for (const page of ['client', 'offline']) {
-    let html = await readFile(`src/pages/${page}.html`, 'utf8');
+    let html = (await readFile(`src/pages/${page}.html`, 'utf8')).replaceAll('?v', '');
     for (const [name, modules] of Object.entries(runtimes)) {
       const scripts = [...modules.keys()].map((id) => scriptOf(`sources/${id}.js`));
       html = html.replace(scriptOf(name), scripts.join('\n    '));
@@ -172,6 +173,18 @@ async function htmlPages() {
   });
 }
 
+/** The page for browsers names the version of all files: they ask for each only once. It comes last, when these are there. */
+async function clientPage() {
+  const hash = createHash('sha256');
+  for (const file of (await readdir(out('www'), { recursive: true })).toSorted()) {
+    if (/\.(css|js|svg)$/.test(file)) hash.update(await readFile(out('www', file)));
+  }
+  const version = hash.digest('hex').slice(0, 12);
+  const html = await readFile('src/pages/client.html', 'utf8');
+  await write(out('www', 'client.html'), html.replaceAll('?v', `?v=${version}`));
+}
+
 await mkdir(out('www'), { recursive: true }); // copying folders side by side, two would make it
 await Promise.all([programs(), pages(), databases(), styles(), resources(), htmlPages()]);
+await clientPage();
 console.log(`Built in ${Math.round(performance.now() - started)} ms`);

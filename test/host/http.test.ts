@@ -118,12 +118,15 @@ describe('files', () => {
       fs.writeFileSync(file, text);
     };
     write(path.join(host.www, 'client.js'), 'let a; '.repeat(1000));
-    write(path.join(host.www, 'objects/ion/list-ABCD1234.js'), '1');
+    write(path.join(host.www, 'objects/ion/list.js'), '1');
     write(path.join(host.www, '.secret'), 'x');
     write(path.join(host.www, '../server/app.js'), 'class');
     write(path.join(host.www, '../host.mjs'), 'x');
     write(path.join(host.dataDir, 'apps/club/files/private/log/a.json'), 'x');
     write(path.join(host.dataDir, 'apps/club/files/film.mp4'), '0123456789');
+    for (const photo of ['0b5e1c1e-9d2f-4a43-8a51-6d0f5a3f7c11', 'foto1']) {
+      write(path.join(host.dataDir, `apps/club/files/uploaded/${photo}.jpg`), 'x');
+    }
   });
 
   test('are compressed, and not sent again while they stay the same', async () => {
@@ -141,8 +144,19 @@ describe('files', () => {
   });
 
   test.each([
-    ['client/objects/ion/list-ABCD1234.js', 200],
-    ['objects/ion/list-ABCD1234.js', 200],
+    ['client/client.js', 'no-cache'],
+    ['client/client.js?v=1a2b', 'max-age=31536000, immutable'],
+    ['files/film.mp4?v=1a2b', 'no-cache'],
+    ['files/uploaded/0b5e1c1e-9d2f-4a43-8a51-6d0f5a3f7c11.jpg', 'max-age=31536000, immutable'],
+    ['files/uploaded/foto1.jpg', 'no-cache'],
+  ])('%s may be kept: %s', async (name, expected) => {
+    const { status, headers } = await fetch(`${host.origin}/club/${name}`);
+    expect([status, headers.get('cache-control')]).toEqual([200, expected]);
+  });
+
+  test.each([
+    ['client/objects/ion/list.js', 200],
+    ['objects/ion/list.js', 200],
     ['server/app.js', 200],
     ['client/nothing.js', 404],
     ['client/.secret', 404],

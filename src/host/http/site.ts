@@ -13,6 +13,9 @@ import { answerFailure, redirect, Refusal, type Visit } from './visit.ts';
 /** Says that the app is being updated, and asks again after a while. */
 const updatingPage = 'updating.html';
 
+/** Such a name is drawn for each upload, and none ever takes another's place. */
+const uploadName = /\buploaded\W[\da-f-]{32,36}\.\w+$/;
+
 /** How long a visitor waits for an app that is just starting. */
 const startPatience = 10_000;
 
@@ -89,8 +92,7 @@ export class Site {
     const files = ofApp ? this.#public : name.startsWith('server/') ? this.#shipped : this.#client;
     const found = await files.find(name.replace(/^(files|client)\//, ''));
     if (!found || (ofApp && found.folder === 'private')) throw new Refusal(404, 'There is nothing here.');
-    // Names with a hash of their content never change it.
-    const lasting = !ofApp && /[.-][0-9A-Z]{8}\.\w+$/.test(found.file);
+    const lasting = ofApp ? uploadName.test(found.file) : visit.query['v'];
     response.setHeader('Cache-Control', lasting ? 'max-age=31536000, immutable' : 'no-cache');
     if (ofApp && runsScripts(found.file)) {
       response.appendHeader('Content-Security-Policy', 'sandbox');

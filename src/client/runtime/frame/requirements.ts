@@ -100,9 +100,15 @@ export function loadCss(frame: MainFrame, address: string): void {
   else document.head.prepend(link);
 }
 
-/** Addresses name files of the app without their ending; whole addresses stay as they are. */
-const fileOf = (address: string, ending: string): string =>
-  address.includes('://') || /\.\w+($|\?)/.test(address) ? abs(address) : abs(address + ending);
+/** The page names the version of the app's files in the address of this script, so that browsers keep them until the next. */
+const version = new URL((document.currentScript as HTMLScriptElement | null)?.src || 'about:blank').search;
+
+/** Addresses name files of the app, mostly without their ending; those of other places stay as they are. */
+function fileOf(address: string, ending: string): string {
+  if (address.includes('://')) return abs(address);
+  const file = /\.\w+($|\?)/.test(address) ? address : address + ending;
+  return abs(file.includes('?') ? file : file + version);
+}
 
 function settle(frame: MainFrame, node: HTMLScriptElement | HTMLLinkElement, address: string): void {
   node.onload = () => frame.reqComplete(address);

@@ -4,8 +4,10 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
+import { placeIn } from '../../rules/places.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import { colourIcons, showGrades } from '../events/event-card.ts';
+import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { deleteOrTell, question } from '../shared/dialogs.ts';
@@ -33,6 +35,8 @@ export class GiroDettaglio extends clubScreen(tree) implements HandlersOf<typeof
 
   componiGiro(): void {
     const { FileFoto, linkWhip } = this.giro;
+    this.RitrovoContainer.Maps.visible = Boolean(placeIn(this.giro, vlTipoGmap.Ritrovo).point);
+    this.PartenzaContainer.Maps.visible = Boolean(placeIn(this.giro, vlTipoGmap.Partenza).point);
     if (FileFoto) this.Image.src = CVDB.Utils.getFoto(this.app, FileFoto);
     this.Image.visible = Boolean(FileFoto);
     this.RowStrava.visible = Boolean(webAddress(linkWhip));

@@ -17,11 +17,11 @@ import { tree } from './giro-gestione.tree.ts';
 /** The form for a ride of the catalogue. It changes the very document that other screens show. */
 export class GiroGestione extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override onLoad(options?: Routes['GiroGestione']): void {
-    const giro = options?.doGiro ?? this.newRide();
+    const giro = options?.doGiro;
     this.btnSalva.visible = isStaff(this);
-    this.setDifficoltaTecnica(giro.DifficoltaTecnica);
-    this.setDifficoltaFisica(giro.DifficoltaFisica);
-    this.dmGiro.document = giro;
+    this.setDifficoltaTecnica(giro?.DifficoltaTecnica);
+    this.setDifficoltaFisica(giro?.DifficoltaFisica);
+    this.dmGiro.document = giro ?? this.newRide();
   }
   private newRide(): Giro {
     const giro = new CVDB.Giro(this.app);

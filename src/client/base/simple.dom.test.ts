@@ -25,14 +25,17 @@ test.each([
   ['Image', {}],
   ['Container', {}],
   ['Container', { children: [{ id: 'inner', class: 'Button' }] }, null],
-])('the keyboard presses a %s that is no button of the page', (name, more, role = 'button') => {
-  server.open({ id: 'a', class: name, events: ['onClick'], ...more });
-  expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, role]);
-  press(nodeOf('a'), 'x');
-  press(nodeOf('a'), 'Enter');
-  press(nodeOf('a'), ' ');
-  expect(server.events().map(({ id }) => id)).toEqual(['onClick', 'onClick']);
-});
+])(
+  'the keyboard presses a %s that is no button of the page',
+  (name, more, role: string | null = 'button') => {
+    server.open({ id: 'a', class: name, events: ['onClick'], ...more });
+    expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, role]);
+    press(nodeOf('a'), 'x');
+    press(nodeOf('a'), 'Enter');
+    press(nodeOf('a'), ' ');
+    expect(server.events().map(({ id }) => id)).toEqual(['onClick', 'onClick']);
+  },
+);
 
 test('a key presses its button, unless that is hidden', () => {
   server.open({ id: 'a', class: 'Button', cmdKey: 'f2', events: ['onClick'] });

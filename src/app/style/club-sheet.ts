@@ -254,6 +254,10 @@ ion-list .item-input.input-has-focus:last-child {
   box-shadow: 0 0 0 100px $darksoft inset;
   caret-color: #fff;
 }
+.checkbox-icon:not(.checkbox-checked) {
+  border-color: $vibrant;
+  background: none;
+}
 [data-look="md"] ion-toggle[primary] .toggle-checked {
   background-color: rgb(229 85 12 / 45%);
 }

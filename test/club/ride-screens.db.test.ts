@@ -134,6 +134,10 @@ test('a ride comes into the catalogue, is changed, serves an event, and can not 
   );
   await user.type(form.fldDescrizione, 'Con la fontana');
   Object.assign(form.dmGiro.document!, { LuogoRitrovo: 'Lido', LuogoPartenza: 'Lido' }); // as the map does
+  await user.type(form.fldlinkWhipLive, 'whip');
+  await user.press(form.btnSalva);
+  expect(await user.answer(0)).toContain('https://');
+  await user.type(form.fldlinkWhipLive, '');
   await user.press(form.btnSalva);
   await user.top('GiriList');
   await vi.waitFor(() => expect(list.dmGiri.rows[0]?.element).toBeTruthy(), 3000);

@@ -9,7 +9,7 @@ import { vltTipoNotifica } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
-import { editor, field, heading } from '../shared/editor.ts';
+import { editor, field, heading, toggle } from '../shared/editor.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import { checkLinks } from '../shared/web-link.ts';
 import { column } from '../shared/page.ts';
@@ -28,19 +28,7 @@ const tree = [
           name: 'IonListNotifica',
           children: [
             heading('DividerNotifica', 'NOTIFICA'),
-            {
-              class: 'IonItem',
-              name: 'Notifica',
-              children: [
-                { class: 'IonLabel', name: 'IonLabel', innerText: 'Invia Notifica' },
-                {
-                  class: 'IonToggle',
-                  name: 'IonToggleNotif',
-                  color: 'primary',
-                  _on: { onChange: 'cambiaNotifica' },
-                },
-              ],
-            },
+            toggle('Notifica', 'Invia Notifica', 'IonToggleNotif', { _on: { onChange: 'cambiaNotifica' } }),
             {
               class: 'Container',
               name: 'cntNotifica',

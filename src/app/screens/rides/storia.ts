@@ -8,12 +8,12 @@ import { Evento } from '../../documents/evento.ts';
 import { loadParticipants } from '../../services/participants.ts';
 import { vltStatoEventi } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 import { pastEvent, showPastEvent } from '../shared/past-event.ts';
 
 const tree = [
   page('IonNavBar', 'Archivio Eventi', [
-    { class: 'IonList', name: 'IonList', children: [pastEvent('Template', 'apri')] },
+    column({ class: 'IonList', name: 'IonList', children: [pastEvent('Template', 'apri')] }),
   ]),
   {
     class: 'Collection',

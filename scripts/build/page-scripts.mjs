@@ -143,7 +143,7 @@ export async function pageScript(
     const parameters = ['require', 'module', 'exports', ...helpers].join(', ');
     modules.set(
       id,
-      `define(${JSON.stringify(id)}, function(${parameters}) {\n${text}}${isLive ? ', true' : ''});\n${start}`,
+      `define(${JSON.stringify(id)}, (function(${parameters}) {\n${text}})${isLive ? ', true' : ''});\n${start}`,
     );
   };
   for (const id of entries) await add(id);

@@ -34,7 +34,8 @@ function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolea
   } catch {
     return false; // it comes from another place, or from a file
   }
-  for (const rule of rules) {
+  // The kit has thousands of rules, and all its colours in the first.
+  for (const rule of isKit(sheet) ? [rules[0]!] : rules) {
     const { style } = rule as CSSStyleRule;
     if (!style) continue;
     const stock = style.cssText; // made anew at each reading

@@ -119,6 +119,7 @@ describe('files', () => {
     };
     write(path.join(host.www, 'client.js'), 'let a; '.repeat(1000));
     write(path.join(host.www, 'objects/ion/list.js'), '1');
+    write(path.join(host.www, 'resources/logo.svg'), '<svg/>');
     write(path.join(host.www, '.secret'), 'x');
     write(path.join(host.www, '../server/app.js'), 'class');
     write(path.join(host.www, '../host.mjs'), 'x');
@@ -147,7 +148,8 @@ describe('files', () => {
     ['client/client.js', 'no-cache'],
     ['client/client.js?v=1a2b', 'max-age=31536000, immutable'],
     ['files/film.mp4?v=1a2b', 'no-cache'],
-    ['files/uploaded/0b5e1c1e-9d2f-4a43-8a51-6d0f5a3f7c11.jpg', 'max-age=31536000, immutable'],
+    ['resources/logo.svg', 'max-age=3600, stale-while-revalidate=2592000'],
+    ['files/uploaded/0b5e1c1e-9d2f-4a43-8a51-6d0f5a3f7c11.jpg', 'private, max-age=31536000, immutable'],
     ['files/uploaded/foto1.jpg', 'no-cache'],
   ])('%s may be kept: %s', async (name, expected) => {
     const { status, headers } = await fetch(`${host.origin}/club/${name}`);

@@ -6,7 +6,7 @@ import { callerAddress } from './addresses.ts';
 import { AppRequests } from './app-requests.ts';
 import { Entry } from './entry.ts';
 import { Files } from './files.ts';
-import { runsScripts } from './media-types.ts';
+import { mediaOf, runsScripts } from './media-types.ts';
 import { isListed } from './origins.ts';
 import { answerFailure, redirect, Refusal, type Visit } from './visit.ts';
 
@@ -15,6 +15,18 @@ const updatingPage = 'updating.html';
 
 /** Such a name is drawn for each upload, and none ever takes another's place. */
 const uploadName = /\buploaded\W[\da-f-]{32,36}\.\w+$/;
+
+const forGood = 'max-age=31536000, immutable';
+
+/** How long a browser may show a file of the app's data without asking whether it has changed. */
+const keepOwn = (file: string): string => (uploadName.test(file) ? `private, ${forGood}` : 'no-cache');
+
+/** The same for a file of the program. A page names the version of what has to fit together; pictures may be old once. */
+function keepShipped(file: string, { v: version }: Record<string, string>): string {
+  if (version) return forGood;
+  const isLook = /^(image|font)/.test(mediaOf(file).type);
+  return isLook ? 'max-age=3600, stale-while-revalidate=2592000' : 'no-cache';
+}
 
 /** How long a visitor waits for an app that is just starting. */
 const startPatience = 10_000;
@@ -92,8 +104,7 @@ export class Site {
     const files = ofApp ? this.#public : name.startsWith('server/') ? this.#shipped : this.#client;
     const found = await files.find(name.replace(/^(files|client)\//, ''));
     if (!found || (ofApp && found.folder === 'private')) throw new Refusal(404, 'There is nothing here.');
-    const lasting = ofApp ? uploadName.test(found.file) : visit.query['v'];
-    response.setHeader('Cache-Control', lasting ? 'max-age=31536000, immutable' : 'no-cache');
+    response.setHeader('Cache-Control', ofApp ? keepOwn(found.file) : keepShipped(found.file, visit.query));
     if (ofApp && runsScripts(found.file)) {
       response.appendHeader('Content-Security-Policy', 'sandbox');
       if (found.folder === 'uploaded') response.setHeader('Content-Disposition', 'attachment');

@@ -1,4 +1,4 @@
-import { chromium, type Browser, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { Queue } from '../../../shared/queue.ts';
 import { findChromium } from './find-chromium.ts';
 
@@ -19,6 +19,8 @@ async function start(): Promise<Browser> {
   const executablePath = findChromium();
   if (!executablePath)
     throw new Error('No Chromium was found to print with. Name one in the setting CHROMIUM.');
+  // It takes half a second and 90 MB, which the app does not need to start.
+  const { chromium } = await import('playwright-core');
   const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => known.test(name)));
   const signals = { handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false };
   const launch = (chromiumSandbox: boolean): Promise<Browser> =>

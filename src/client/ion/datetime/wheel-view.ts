@@ -104,7 +104,8 @@ export class WheelView {
   private draw(offset: number, duration: number): void {
     const { size } = this.wheel;
     const last = this.buttons.length - 1;
-    const position = size ? Math.max(Math.min(wheels.optionAt(offset, size), last), 0) : 0;
+    // Without a height the wheel is out of sight, and stays where it was: a change would redraw it for ever.
+    const position = size ? Math.max(Math.min(wheels.optionAt(offset, size), last), 0) : this.position;
     if (position !== this.position) this.tick();
     this.position = position;
     this.node.ariaValueNow = String(position);

@@ -17,6 +17,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   club: async () => (await import('./club.ts')).measureClub(),
   browser: async () => (await import('./club-browser.ts')).measureBrowser(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
+  widgets: async () => (await import('./widgets.ts')).measureWidgets(),
 };
 
 const rounded = (value: number): string => String(Number(value.toPrecision(3)));

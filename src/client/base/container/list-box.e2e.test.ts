@@ -1,15 +1,13 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { recordScript } from '../../../../test/setup/records.ts';
 
-/** A data map's half of a list: it gives the records of each requested window a row, and uses rows again. */
+/** A list whose records come a little after it has asked for them. */
 function serveList(): void {
   const server = new FakeServer();
   const sent: unknown[] = [];
-  const rows = new Map<number, string>();
-  const free: string[] = [];
-  let made = 0;
-  const row = (id: string, more: object) => ({
+  const row = (id: string) => ({
     id,
     class: 'Container',
     name: 'row',
@@ -18,31 +16,13 @@ function serveList(): void {
       { id: `${id}-a`, class: 'Input', value: 'abc', style: { width: '80px' } },
       { id: `${id}-b`, class: 'Input', value: 'abc', style: { width: '80px' } },
     ],
-    ...more,
   });
-  const give = (start: number, end: number): void => {
-    for (const [record, id] of rows) {
-      if (record >= start && record < end) continue;
-      rows.delete(record);
-      free.push(id);
-      server.send({ obj: id, id: 'updateElement', cnt: { visible: false } });
-    }
-    for (let rownum = start; rownum < end; rownum++) {
-      if (rows.has(rownum)) continue;
-      const id = free.pop();
-      if (id) server.send({ obj: id, id: 'updateElement', cnt: { visible: true, rownum } });
-      else {
-        const child = row(`r${made++}`, { visible: true, rownum });
-        server.send({ obj: 'list', id: 'insertBefore', cnt: { child } });
-      }
-      rows.set(rownum, id ?? `r${made - 1}`);
-    }
-  };
+  const give = globalThis.recordRows('list', (...commands) => server.send(...commands), row);
   Client.proxy = {
     send: (_, events) => {
       for (const { id, content } of events as { id: string; content: any }[]) {
         sent.push([id, content.name ? { [content.name]: content.value } : content]);
-        if (id === 'onMissingRecord') setTimeout(() => give(content.start, content.end), 20);
+        if (id === 'onMissingRecord') setTimeout(() => give(content), 20);
       }
     },
   };
@@ -52,7 +32,7 @@ function serveList(): void {
     rowCount: 10_000,
     events: ['onNavigate'],
     style: { width: '300px', height: '400px' },
-    children: [row('template', {})],
+    children: [row('template')],
   };
   server.open(list, { id: 'after', class: 'Input' });
   Object.assign(globalThis, { server, sent });
@@ -88,6 +68,7 @@ describeInChromium('a virtual list box', () => {
     browser = await launchChromium();
     page = await browser.newPage();
     await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
+    await page.addScriptTag({ content: recordScript });
     await page.addStyleTag({ path: 'src/client/base/base.css' });
   });
   afterAll(() => browser.close());

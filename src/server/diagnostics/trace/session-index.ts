@@ -20,8 +20,8 @@ interface Entry {
 
 const entries = new Map<string, Entry>();
 const changed = new Set<Entry>();
-/** How many slots the file has; nobody knows before the first write. */
-let slots: number | undefined;
+/** How many slots the file at that place has; nobody knows before the first write. */
+let index: { place: string; slots: number } | undefined;
 
 /** Writes and purges of the index take turns. */
 export const indexWork = new Queue();
@@ -89,8 +89,11 @@ async function write(entry: Entry): Promise<void> {
   const file = indexFile(state.info?.workerIdx);
   const place = placeOf(files, file);
   const slot = slotOf(entry.record);
-  slots ??= await doing(`getting DTT index file size (${place})`, slotsIn(files, file));
-  entry.slot ??= slots++;
+  if (index?.place !== place) {
+    const slots = await doing(`getting DTT index file size (${place})`, slotsIn(files, file));
+    index = { place, slots };
+  }
+  entry.slot ??= index.slots++;
   await doing(`writing DTT index file (${place})`, files.overwrite(file, slot, entry.slot * slotSize));
 }
 
@@ -105,7 +108,7 @@ async function slotsIn({ storage }: FS, file: FileRef): Promise<number> {
 
 /** Takes part in a purge: `moved` names the new place of every slot that stays. */
 export function slotsMoved(moved: Map<number, number>): void {
-  if (slots !== undefined) slots = moved.size;
+  if (index) index.slots = moved.size;
   for (const [id, entry] of entries) {
     if (entry.slot === undefined) continue;
     entry.slot = moved.get(entry.slot);

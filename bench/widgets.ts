@@ -27,8 +27,7 @@ async function zipped(files: string[]): Promise<number> {
   return (await Promise.all(sizes)).reduce((sum, size) => sum + size) / 1024;
 }
 
-/** What else the machine does only adds to a time, so the slower pages say little about the widgets. */
-const lowerQuartile = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 2]!;
+const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1]!;
 
 export async function measureWidgets(): Promise<Figure[]> {
   const figures: Figure[] = [
@@ -48,7 +47,7 @@ export async function measureWidgets(): Promise<Figure[]> {
       runs.push(await measurePage(page));
       await page.close();
     }
-    const of = (name: keyof (typeof runs)[0]): number => lowerQuartile(runs.map((run) => run[name]));
+    const of = (name: keyof (typeof runs)[0]): number => median(runs.map((run) => run[name]));
     figures.push(
       { what: 'until a screen with 50 rows shows', measured: of('screen'), limit: 150, unit: 'ms' },
       {

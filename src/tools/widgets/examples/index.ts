@@ -6,6 +6,7 @@ import { forms } from './forms.ts';
 import { lists } from './lists.ts';
 import { map } from './map.ts';
 import { pages } from './pages.ts';
+import { panels, videoCall } from './panels.ts';
 import { popups } from './popups.ts';
 import { rows } from './rows.ts';
 import * as screens from './screens.ts';
@@ -22,6 +23,8 @@ export const examples: Record<string, Example> = {
   controls,
   rows,
   popups,
+  panels,
+  videoCall,
   simple,
   spinners,
   map,

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { together } from '../../src/app/cloud/sql.ts';
 import type { News } from '../../src/app/documents/news.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
@@ -34,7 +34,6 @@ beforeAll(async () => {
   }
 });
 beforeEach(() => void pushed.splice(0));
-afterAll(() => void vi.restoreAllMocks());
 
 const stored = async ({ Codice }: Utente): Promise<Utente> =>
   (await outcome(CVDB.Utente.loadByKey(club.open(), { Codice })))!;

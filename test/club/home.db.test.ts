@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import { ClubSession } from '../../src/app/session.ts';
@@ -45,8 +45,6 @@ beforeAll(async () => {
   client = new Spectator();
   await client.start();
 });
-
-afterAll(() => setSessionClass(ClubSession)); // other tests may share this process
 
 /** Waits until the member sees something, or until the club has it. */
 const until = (what: () => unknown, expected: unknown): Promise<void> =>

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
@@ -15,7 +15,6 @@ beforeAll(() => {
     return 'gcm-1';
   });
 });
-afterAll(() => void vi.restoreAllMocks());
 
 const person = (Nome: string) => ({
   Nome,

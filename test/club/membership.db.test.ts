@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { CertificatoMedico } from '../../src/app/screens/members/certificato-medico.ts';
@@ -41,11 +41,6 @@ beforeAll(async () => {
   await store(club.open(), 'Stagione', { Anno: 2026, Attivo: true });
   startProcess();
   setSessionClass(ApplicantsSession);
-});
-afterAll(() => {
-  // Other tests may share this process.
-  setSessionClass(ClubSession);
-  printed.mockRestore();
 });
 
 const enter = async (name: string): Promise<Tesseramento> => {

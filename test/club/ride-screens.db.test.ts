@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { prove } from '../../src/app/cloud/login.ts';
 import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
@@ -44,7 +44,6 @@ beforeAll(async () => {
   await user.start();
   await user.top('Informazioni');
 });
-afterAll(() => setSessionClass(ClubSession)); // other tests may share this process
 
 const day = 86_400_000;
 const announce = async (Titolo: string, inDays: number, more: Partial<Evento> = {}): Promise<Evento> => {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { PushMessage } from '../../src/server/device/cloud.ts';
 import { outcome } from '../setup/waiting.ts';
@@ -20,7 +20,6 @@ beforeAll(() => {
     return (yield* [], 'gcm-dora');
   });
 });
-afterAll(() => void vi.restoreAllMocks());
 
 /** What has come of the last step: the types of its memos, its pushes and its mails. */
 let known = 0;

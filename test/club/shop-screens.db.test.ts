@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { ModalFiltroVideo } from '../../src/app/screens/media/modal-filtro-video.ts';
@@ -47,10 +47,6 @@ beforeAll(() => startProcess());
 beforeEach(() => {
   setSessionClass(CustomersSession);
   club.mails();
-});
-afterAll(() => {
-  setSessionClass(ClubSession); // other tests may share this process
-  vi.restoreAllMocks();
 });
 
 const enter = async (name: string): Promise<void> => {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Bikers } from '../../src/app/screens/members/bikers.ts';
 import type { CambiaPwd } from '../../src/app/screens/members/cambia-pwd.ts';
@@ -50,7 +50,6 @@ beforeAll(async () => {
   startProcess();
   setSessionClass(VisitorsSession);
 });
-afterAll(() => setSessionClass(ClubSession)); // other tests may share this process
 
 const visit = async (): Promise<{ user: ClubUser; intro: Intro }> => {
   const user = new ClubUser();

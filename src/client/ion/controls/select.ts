@@ -2,29 +2,18 @@ import type { IonSelect as Properties } from '../../../shared/widgets/ion/contro
 import type { ValueListEntry } from '../../../shared/value-list.ts';
 import type { RowDataUpdate } from '../../../shared/wire/row-data.ts';
 import { encodeMarkup } from '../../../shared/markup.ts';
-import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
-import { Client, publish } from '../../runtime/namespace.ts';
+import type { PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
+import { publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
-import { takeEvent } from '../../ui/events.ts';
 import { report } from '../../ui/report.ts';
 import { applyRows } from '../../ui/rows.ts';
-import { drawClear } from '../field/clear-button.ts';
-import { showError } from '../field/error-line.ts';
-import {
-  followVisibility,
-  nameControl,
-  rowClasses,
-  setLabel,
-  setLabelColor,
-  setLabelPosition,
-} from '../field/label.ts';
+import { Chooser, chooserProperties } from '../field/chooser.ts';
+import { rowClasses } from '../field/label.ts';
 import { besideStates } from '../field/states.ts';
-import { isWidget } from '../is-widget.ts';
 import { kept } from '../kept.ts';
 import { make } from '../make.ts';
 import type { AlertValues } from '../popups/alert-inputs.ts';
 import { createAlert } from '../popups/alert.ts';
-import { registerClickListener } from '../press.ts';
 import { drawChip } from './chip.ts';
 import { chipsOf, chosenOf, entriesOf, textOf, without, type Option } from './select-value.ts';
 
@@ -37,21 +26,12 @@ const shown = (name: 'placeHolder' | 'selectedText' | 'useChips') => ({
 
 const properties: PropertyTable<IonSelect, Properties & { data: RowDataUpdate }> = {
   ...kept('cancelText', 'okText'),
-  disabled(select, disabled, set) {
-    select.domObj.classList.toggle('select-disabled', Boolean(disabled));
-    select.coverObj.disabled = Boolean(disabled);
-    rowClasses(select)?.toggle('item-select-disabled', Boolean(disabled));
-    set['disabled'] = disabled;
-  },
   ...shown('placeHolder'),
   ...kept('multiple'),
   ...shown('selectedText'),
   ...kept('title', 'subtitle', 'canFilter'),
   value(select, value) {
     select.setValue(value);
-  },
-  clear({ clearObj }, isShown) {
-    clearObj.style.display = isShown ? '' : 'none';
   },
   ...kept('maxWidth', 'maxHeight'),
   ...shown('useChips'),
@@ -66,20 +46,12 @@ const properties: PropertyTable<IonSelect, Properties & { data: RowDataUpdate }>
     const isNew = !('pos' in update) && !select.selectedText;
     if ('columns' in update || isNew) select.setValue(select.value);
   },
-  label(select, text) {
-    if (!select.labelObj) select.domObj.classList.remove('select-nolabel');
-    setLabel(select, text);
-  },
-  labelPosition(select, position) {
-    setLabelPosition(select, position);
-    select.domObj.classList.toggle('select-nolabel', position === 'hidden');
-  },
-  color: setLabelColor,
+  ...chooserProperties,
   className: besideStates('select-nolabel', 'select-has-value', 'select-disabled', 'select-with-chips'),
 };
 
 /** A choice between options that open in a box: one of them, or several. */
-export class IonSelect extends Element {
+export class IonSelect extends Chooser {
   declare options: Option[];
   /** Unset until something sets it. */
   declare value?: string;
@@ -94,55 +66,17 @@ export class IonSelect extends Element {
   declare maxHeight?: string;
   declare cancelText?: string;
   declare okText?: string;
-  declare labelPosition?: string | undefined;
-  declare color?: string | undefined;
-  declare sendOnChange?: boolean;
-  declare textObj: HTMLElement;
-  declare coverObj: HTMLButtonElement;
-  declare clearObj: HTMLElement;
-  declare labelObj?: HTMLElement;
-  declare errorObj?: HTMLElement;
 
   override build(definition: WidgetDefinition): void {
     this.options = [];
     this.selectedText = '';
-    this.textObj = make('div', 'select-text');
-    this.textObj.id = `${this.id}-text`;
-    this.coverObj = make('button', 'item-cover disable-hover item-cover-default');
-    this.coverObj.type = 'button';
-    this.coverObj.setAttribute('aria-haspopup', 'dialog');
-    registerClickListener(this, this.coverObj);
-    this.clearObj = drawClear('select-clear-icon', () => {
-      if (!this.isLocked()) this.setValue('', true);
-    });
     const icon = make('div', 'select-icon', make('div', 'select-icon-inner'));
-    this.domObj = make('ion-select', '', this.textObj, icon, this.coverObj, this.clearObj);
-    this.attachEvents(definition.events);
-    this.parent.appendChildObject(this, this.domObj);
-    this.updateElement(definition); // a label goes before the select, so that has its place by now
-    const { parent } = this;
-    if (!isWidget(parent, 'IonItem')) return;
-    const hasLabel = this.labelObj ?? parent.elements?.some((child) => isWidget(child, 'IonLabel'));
-    if (!hasLabel) this.domObj.classList.add('select-nolabel');
-    rowClasses(this)?.add('item-select');
-    nameControl(this, this.coverObj, this.textObj);
+    this.buildChooser('select', definition, icon);
   }
 
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
     super.updateElement(set);
-  }
-  override attachEvents(names?: string[]): void {
-    this.sendOnChange = takeEvent(names, 'onChange');
-    super.attachEvents(names);
-  }
-  override setError(message?: string, fromServer?: boolean): void {
-    super.setError(message, fromServer);
-    showError(this, 'select-error-message', this.coverObj, message);
-  }
-  override visibilityChanged(visible: boolean): void {
-    followVisibility(this);
-    super.visibilityChanged(visible);
   }
 
   // ---- The value ----
@@ -155,6 +89,10 @@ export class IonSelect extends Element {
     this.showValue();
     if (byUser) report(this, ['value', 'selectedText'], { id: 'onChange', listened });
     else if (this.selectedText !== before) report(this, ['selectedText']);
+  }
+
+  protected override empty(): void {
+    this.setValue('', true);
   }
 
   private entries(): string[] {
@@ -178,11 +116,6 @@ export class IonSelect extends Element {
   }
 
   // ---- The choice ----
-
-  private isLocked(): boolean {
-    const { disabled } = this.domObj as HTMLElement & { disabled?: boolean };
-    return Boolean(disabled) || Client.clientRole === 'ro' || Client.mainFrame.isEditing();
-  }
 
   myClick(): void {
     if (this.isLocked()) return;

@@ -1,27 +1,15 @@
 import moment, { type Moment } from 'moment';
 import type { IonDateTime as Properties } from '../../../shared/widgets/ion/fields.ts';
-import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import type { PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { isMasked } from '../../runtime/element/masking.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
-import { takeEvent } from '../../ui/events.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
-import { drawClear } from '../field/clear-button.ts';
-import { showError } from '../field/error-line.ts';
-import {
-  followVisibility,
-  nameControl,
-  rowClasses,
-  setLabel,
-  setLabelColor,
-  setLabelPosition,
-} from '../field/label.ts';
+import { Chooser, chooserProperties } from '../field/chooser.ts';
+import { rowClasses } from '../field/label.ts';
 import type { Overlay } from '../field/overlay.ts';
 import { besideStates } from '../field/states.ts';
-import { isWidget } from '../is-widget.ts';
 import { kept } from '../kept.ts';
-import { make } from '../make.ts';
-import { registerClickListener } from '../press.ts';
 import { openPicker } from './picker.ts';
 
 /** A date, as such or as ISO text; other texts would be guesses. */
@@ -58,29 +46,12 @@ const properties: PropertyTable<IonDateTime, Properties> = {
     field.placeholder = text;
     field.showValue();
   },
-  disabled(field, disabled, set) {
-    field.domObj.classList.toggle('datetime-disabled', Boolean(disabled));
-    field.coverObj.disabled = Boolean(disabled);
-    rowClasses(field)?.toggle('item-datetime-disabled', Boolean(disabled));
-    set['disabled'] = disabled;
-  },
-  label(field, text) {
-    if (!field.labelObj) field.domObj.classList.remove('datetime-nolabel');
-    setLabel(field, text);
-  },
-  labelPosition(field, position) {
-    setLabelPosition(field, position);
-    field.domObj.classList.toggle('datetime-nolabel', position === 'hidden');
-  },
-  color: setLabelColor,
-  clear({ clearObj }, shown) {
-    clearObj.style.display = shown ? '' : 'none';
-  },
+  ...chooserProperties,
   className: besideStates('datetime-disabled', 'datetime-has-value', 'datetime-nolabel'),
 };
 
 /** A date, a time, or both. A press opens the wheels on which it is chosen. */
-export class IonDateTime extends Element {
+export class IonDateTime extends Chooser {
   declare value?: Moment | undefined;
   declare min?: Moment | undefined;
   declare max?: Moment | undefined;
@@ -90,52 +61,17 @@ export class IonDateTime extends Element {
   declare cancelText?: string;
   declare doneText?: string;
   declare placeholder?: string;
-  declare labelPosition?: string | undefined;
-  declare color?: string | undefined;
-  declare sendOnChange?: boolean;
-  declare textObj: HTMLElement;
-  declare coverObj: HTMLButtonElement;
-  declare clearObj: HTMLElement;
-  declare errorObj?: HTMLElement;
   /** Open, or on its way out. */
   declare picker?: Overlay;
 
   override build(definition: WidgetDefinition): void {
     this.step = 1;
-    this.textObj = make('div', 'datetime-text');
-    this.textObj.id = `${this.id}-text`;
-    this.coverObj = make('button', 'item-cover disable-hover item-cover-default');
-    this.coverObj.type = 'button';
-    this.coverObj.ariaHasPopup = 'dialog';
-    registerClickListener(this, this.coverObj);
-    this.clearObj = drawClear('datetime-clear-icon', () => this.setValue(undefined));
-    this.domObj = make('ion-datetime', '', this.textObj, this.coverObj, this.clearObj);
-    this.attachEvents(definition.events);
-    this.parent.appendChildObject(this, this.domObj);
-    this.updateElement(definition); // a label goes before the field, so that has its place by now
-    nameControl(this, this.coverObj, this.textObj);
-    const { parent } = this;
-    if (!isWidget(parent, 'IonItem')) return;
-    const hasLabel = this.labelObj ?? parent.elements?.some((child) => isWidget(child, 'IonLabel'));
-    if (!hasLabel) this.domObj.classList.add('datetime-nolabel');
-    rowClasses(this)?.add('item-datetime');
+    this.buildChooser('datetime', definition);
   }
 
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
     super.updateElement(set);
-  }
-  override attachEvents(names?: string[]): void {
-    this.sendOnChange = takeEvent(names, 'onChange');
-    super.attachEvents(names);
-  }
-  override setError(message?: string, fromServer?: boolean): void {
-    super.setError(message, fromServer);
-    showError(this, 'datetime-error-message', this.coverObj, message);
-  }
-  override visibilityChanged(visible: boolean): void {
-    followVisibility(this);
-    super.visibilityChanged(visible);
   }
 
   showValue(): void {
@@ -148,11 +84,6 @@ export class IonDateTime extends Element {
     rowClasses(this)?.toggle('input-has-value', hasValue);
   }
 
-  private isLocked(): boolean {
-    const { disabled } = this.domObj as HTMLElement & { disabled?: boolean };
-    return Boolean(disabled) || Client.clientRole === 'ro' || Client.mainFrame.isEditing();
-  }
-
   /** The user has chosen another value, or none. */
   setValue(value: Moment | undefined): void {
     if (this.isLocked()) return;
@@ -162,6 +93,10 @@ export class IonDateTime extends Element {
     const events = [changeOf(this, 'value', text)];
     if (this.sendOnChange) events.push(eventOf(this, 'onChange', text));
     Client.mainFrame.sendEvents(events);
+  }
+
+  protected override empty(): void {
+    this.setValue(undefined);
   }
 
   myClick(): void {

@@ -36,7 +36,6 @@ const service = http.createServer((request, response) => {
 let folder: string;
 let files: NodeDriver;
 let site: string;
-const before = { url: settings.mail.url, fs: state.fs };
 
 beforeAll(async () => {
   folder = await fs.mkdtemp(path.join(os.tmpdir(), 'mail-'));
@@ -48,9 +47,6 @@ beforeAll(async () => {
   settings.mail.url = site;
 });
 afterAll(async () => {
-  settings.mail.url = before.url;
-  state.fs = before.fs!;
-  Reflect.set(Mailer, 'latestKey', undefined); // other tests send their mails without a key
   service.close();
   await fs.rm(folder, { recursive: true });
 });

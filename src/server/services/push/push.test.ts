@@ -106,7 +106,6 @@ const listen = async (server: Server): Promise<string> => {
 
 let folder: string;
 let proxy: PushSettings;
-const before = { push: structuredClone(settings.push), fs: state.fs };
 
 beforeAll(async () => {
   folder = await fs.mkdtemp(path.join(os.tmpdir(), 'push-'));
@@ -131,9 +130,6 @@ beforeAll(async () => {
   vi.spyOn(https, 'request').mockImplementation(http.request as never);
 });
 afterAll(async () => {
-  vi.restoreAllMocks();
-  Object.assign(settings.push, before.push);
-  state.fs = before.fs!;
   web.close();
   apple.close();
   await fs.rm(folder, { recursive: true });

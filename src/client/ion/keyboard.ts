@@ -27,8 +27,8 @@ const gap = 10;
 const afterHide = 200;
 
 /** The web view covers the whole screen, so that nothing but the app itself makes room. */
-const isFullScreen = (): boolean =>
-  window.innerHeight === screen.height || window.innerHeight === screen.width;
+const isFullScreen = (height = window.innerHeight): boolean =>
+  height === screen.height || height === screen.width;
 
 export const findLayer = (node?: globalThis.Element | null): HTMLElement | undefined =>
   node?.closest<HTMLElement>('ion-alert, ion-modal, ion-page') ?? undefined;
@@ -127,7 +127,8 @@ export function triggerPositionContent(layer?: HTMLElement): void {
 
 /** True for a bar that lies below the phone's status bar. */
 export function needsPadding({ domObj }: { domObj: HTMLElement }): boolean {
-  if (!isFullScreen()) return false;
+  // Bars ask while a screen is built: the window itself would lay out the page for each.
+  if (!isFullScreen(Client.mainFrame.device.clientHeight)) return false;
   let top = 0;
   for (let node: HTMLElement | null = domObj; node; node = node.offsetParent as HTMLElement | null) {
     top += node.offsetTop;

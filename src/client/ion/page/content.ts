@@ -37,10 +37,10 @@ export class IonContent extends Container {
   override build(definition: WidgetDefinition): void {
     this.scrollContent = make('scroll-content');
     this.watchedBars = new Set();
-    // The bars have their new height before the page is painted.
+    // Each bar is reported when it is new, and when its height changes, before the page is painted.
     this.barObserver = new ResizeObserver(() => this.positionContent({ resetTop: true }));
     owned(this, () => this.barObserver.disconnect());
-    this.positionContent();
+    this.watchBars();
     this.create(make('ion-content', '', this.scrollContent), definition);
   }
 
@@ -106,6 +106,12 @@ export class IonContent extends Container {
     style.marginBottom = `${room.bottom}px`;
   }
 
+  /** Measuring them at once would lay out the page for every content of a screen that is being built. */
+  watchBars(): void {
+    const bars = barsAround(this);
+    if (bars.length) this.watch(bars);
+    else this.positionContent();
+  }
   private watch(bars: Bar[]): void {
     for (const { node } of bars) {
       if (this.watchedBars.has(node)) continue;

@@ -41,7 +41,7 @@ class PageEdge extends Container {
   /** The content watches the bars that it knows; one that comes later makes itself known. */
   updateContentPosition(): void {
     const content = this.parent.elements?.find((child) => child instanceof IonContent);
-    (content as IonContent | undefined)?.positionContent();
+    (content as IonContent | undefined)?.watchBars();
   }
 }
 

@@ -155,7 +155,7 @@ export class ListSorter extends Element {
   /** Moves the row to the place of another, and tells everybody. */
   private moveTo(taken: Element): void {
     const { row, list } = this;
-    const positionOf = (one: Element): number => one.rowPosition ?? list.elements!.indexOf(one);
+    const positionOf = (one: Element): number => one.rowPosition ?? one.rownum ?? list.elements!.indexOf(one);
     const content: Reordering = {
       newIndex: positionOf(taken),
       originalIndex: positionOf(row),

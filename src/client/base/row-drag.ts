@@ -9,10 +9,15 @@ const day = 86_400_000;
 const edge = 40;
 const speed = 8;
 
-/** What may change places with a row: with row positions only the other rows that have one, not headers and the like. */
+/**
+ * What may change places with a row, from the top: with row positions only the other rows that have one, not headers and the
+ * like.
+ */
 export function peersOf(list: Element, row: Element): Element[] {
   const children = (list.elements ?? []).filter((child): child is Element => child instanceof Element);
-  const rows = children.filter((child) => child.getRootObject().getClientRects().length > 0);
+  const rows = children
+    .filter((child) => child.getRootObject().getClientRects().length > 0)
+    .sort((one, other) => (one.rownum ?? 0) - (other.rownum ?? 0)); // long lists use rows again for other records
   return row.rowPosition === undefined ? rows : rows.filter(({ rowPosition }) => rowPosition !== undefined);
 }
 
@@ -103,8 +108,8 @@ export class RowDrag {
     for (const [place, one] of rows.entries()) {
       const { style } = one.getRootObject();
       const shift = place === from ? offset : shiftOf(spans, from, to, place);
-      style.transition = place === from ? '' : 'transform 150ms';
-      style.transform = shift ? `translateY(${shift}px)` : '';
+      style.transition = place === from ? '' : 'translate 150ms';
+      style.translate = shift ? `0 ${shift}px` : ''; // long lists place their rows with the transform
     }
   }
 
@@ -132,7 +137,7 @@ export class RowDrag {
     RowDrag.current = undefined;
     for (const release of this.releases) release();
     cancelAnimationFrame(this.frame!);
-    for (const one of this.rows) Object.assign(one.getRootObject().style, { transition: '', transform: '' });
+    for (const one of this.rows) Object.assign(one.getRootObject().style, { transition: '', translate: '' });
     this.row.getRootObject().classList.remove('list-row-dragged');
     Client.mainFrame.preventClick();
     family.haptic('gestureSelection', 'end');

@@ -1,5 +1,4 @@
 import type { SwipeCommand, SwipeMenu as Properties } from '../../shared/widgets/base/swipe-menu.ts';
-import type { PlayedAnimation } from '../../shared/wire/animation.ts';
 import { ClientAnimation } from '../runtime/animation/engine.ts';
 import type { Element, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import type { GestureEvent } from '../runtime/element/events.ts';
@@ -14,6 +13,7 @@ import { changeOf, eventOf } from '../ui/report.ts';
 import { Container } from './container/container.ts';
 import {
   isLeftSwipe,
+  motion,
   offsetAt,
   opensMenu,
   readSlide,
@@ -22,6 +22,7 @@ import {
   staysOpen,
   type Drag,
   type Slide,
+  type Way,
 } from './swipe-slide.ts';
 
 const properties: PropertyTable<SwipeMenu, Properties> = {
@@ -182,7 +183,7 @@ export class SwipeMenu extends Container {
       Client.mainFrame.sendEvents([changeOf(this, 'swipeMenuOpen', true)]);
     }
     if (this.swipeStatus !== OPENING) return;
-    this.row.style.transform = `translate3d(${offsetAt(drag.deltaX, this.domObj.offsetWidth)}px, 0px, 0px)`;
+    this.row.style.translate = `${offsetAt(drag.deltaX, this.domObj.offsetWidth)}px`;
     if (drag.srcEvent?.cancelable) drag.srcEvent.preventDefault();
   }
 
@@ -202,30 +203,34 @@ export class SwipeMenu extends Container {
 
   /** How far the row stands from its place. */
   private offset(): number {
-    const { transform } = getComputedStyle(this.row);
-    return transform && transform !== 'none' ? new DOMMatrix(transform).m41 : 0;
+    return Number.parseFloat(getComputedStyle(this.row).translate) || 0;
   }
 
   /** Moves the row here and on the session's other clients. */
   private slide(from: number, to: number): void {
     if (from === to) return;
-    const animation = slide(from, to);
-    this.play(animation);
-    const content: Slide = { ...animation, start: from, end: to, clid: Client.id, targetId: this.item.id };
+    this.play({ from, to });
+    const content: Slide = {
+      ...slide(from, to),
+      start: from,
+      end: to,
+      clid: Client.id,
+      targetId: this.item.id,
+    };
     Client.mainFrame.sendEvents([{ ...eventOf(this, 'animateSwipeMenu', content), bc: true }]);
   }
 
-  private play(animation: PlayedAnimation): void {
+  private play(way: Way): void {
     this.motion?.stop();
-    this.motion = new ClientAnimation({ ...animation, endcallback() {} }, this.item);
+    this.motion = new ClientAnimation({ ...motion(way), endcallback() {} }, this.item);
     this.motion.play();
   }
 
   /** Repeats what another client has done with the row. */
   animateSwipeMenu(content: Slide): void {
     if (content.clid === Client.id || (content.targetId ?? this.item.id) !== this.item.id) return;
-    const animation = readSlide(content);
-    if (animation) this.play(animation);
+    const way = readSlide(content);
+    if (way) this.play(way);
   }
 
   // ---- Open and closed ----
@@ -271,7 +276,7 @@ export class SwipeMenu extends Container {
       listen(this, list, 'mouseleave', () => this.panendOnItem(-Infinity)),
       () => domObj.remove(),
       () => void (list.style.position = position),
-      () => void (row.style.transform = ''),
+      () => void (row.style.translate = ''),
     ];
   }
 
@@ -293,7 +298,7 @@ export class SwipeMenu extends Container {
     Client.mainFrame.preventClick();
     const from = this.offset();
     if (told === 'all') this.slide(from, 0);
-    else if (from) this.play(slide(from, 0));
+    else if (from) this.play({ from, to: 0 });
     if (told !== 'nobody') Client.mainFrame.sendEvents([changeOf(this, 'swipeMenuOpen', false)]);
     this.releasesOfShow?.push(later(this, from ? slideTime : 0, () => this.finish()));
   }

@@ -4,17 +4,18 @@ import { describeInChromium, launchChromium, scriptOf } from '../../../../test/s
 import { recordScript } from '../../../../test/setup/records.ts';
 
 /** A list whose records come a little after it has asked for them. */
-function serveList(): void {
+function serveList({ width = 300, rowWidth = '100%' } = {}): void {
   const server = new FakeServer();
   const sent: unknown[] = [];
   const row = (id: string) => ({
     id,
     class: 'Container',
     name: 'row',
-    style: { height: '50px' },
+    style: { height: '50px', width: rowWidth },
     children: [
       { id: `${id}-a`, class: 'Input', value: 'abc', style: { width: '80px' } },
       { id: `${id}-b`, class: 'Input', value: 'abc', style: { width: '80px' } },
+      { id: `${id}-m`, class: 'SwipeMenu', commands: [{ n: 'Edit' }] },
     ],
   });
   const give = globalThis.recordRows('list', (...commands) => server.send(...commands), row);
@@ -31,7 +32,7 @@ function serveList(): void {
     class: 'Container',
     rowCount: 10_000,
     events: ['onNavigate'],
-    style: { width: '300px', height: '400px' },
+    style: { width: `${width}px`, height: '400px' },
     children: [row('template')],
   };
   server.open(list, { id: 'after', class: 'Input' });
@@ -73,7 +74,7 @@ describeInChromium('a virtual list box', () => {
   });
   afterAll(() => browser.close());
   beforeEach(async () => {
-    await page.evaluate(serveList);
+    await page.evaluate(serveList, {});
     await settle();
   });
 
@@ -142,6 +143,25 @@ describeInChromium('a virtual list box', () => {
     });
     const sizes = await page.evaluate(() => [nodeOf('list').scrollHeight, nodeOf('list').scrollTop]);
     expect(sizes).toEqual([1_000_000, 100_000]);
+  });
+
+  test('rows stand side by side also where their width is no whole number, and are swiped in their place', async () => {
+    await page.evaluate(serveList, { width: 375, rowWidth: '50%' });
+    await settle();
+    const place = (): Promise<number[]> =>
+      page.evaluate(() => {
+        const { x, y } = document.querySelector('[aria-posinset="6"]')!.getBoundingClientRect();
+        const list = nodeOf('list').getBoundingClientRect();
+        return [x - list.x, y - list.y];
+      });
+    expect(await place()).toEqual([187.5, 100]);
+    await page.mouse.move(370, 120);
+    await page.mouse.down();
+    await page.mouse.move(350, 120, { steps: 4 });
+    expect(await place()).toEqual([167.5, 100]);
+    await page.mouse.up();
+    await page.waitForFunction(() => !document.querySelector('.swipe-menu'));
+    expect(await place()).toEqual([187.5, 100]);
   });
 
   test('a list that opens unseen fills itself once it appears', async () => {

@@ -75,8 +75,10 @@ export function measure({ list, domObj }: Container): boolean {
   node.style.display = '';
   const { offsetWidth, offsetHeight } = node;
   const { marginTop, marginRight, marginBottom, marginLeft } = getComputedStyle(node);
+  // Two records of 187.5 px fit side by side into 375 px; rounded they would not. A page on its way may be scaled.
+  const scale = domObj.offsetWidth / domObj.getBoundingClientRect().width;
   const metrics = {
-    recordWidth: offsetWidth + px(marginLeft) + px(marginRight),
+    recordWidth: node.getBoundingClientRect().width * scale + px(marginLeft) + px(marginRight),
     recordHeight: offsetHeight + px(marginTop) + px(marginBottom),
     width: domObj.offsetWidth,
     height: domObj.offsetHeight,

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import http from 'node:http';
 import path from 'node:path';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { Page, start, useHost, visit } from './fixture.ts';
@@ -108,6 +109,33 @@ describe('uploads', () => {
     const before = uploads();
     expect((await ask(query, { method: 'POST', body })).status).toBe(status);
     expect(uploads()).toEqual(before);
+  });
+
+  test('that are refused leave their connection free for the next request', async () => {
+    const agent = new http.Agent({ keepAlive: true, maxSockets: 1 });
+    const post = (type: string) =>
+      new Promise<number | undefined>((resolve, reject) => {
+        const options = { agent, method: 'POST', headers: { 'Content-Type': type } };
+        http
+          .request(`${host.origin}/club/?mode=rest`, options, (response) => {
+            response.resume().on('end', () => resolve(response.statusCode));
+          })
+          .on('error', reject)
+          .end('x'.repeat(12 * 1024 * 1024));
+      });
+    const types = ['text/plain', 'multipart/form-data', 'multipart/form-data; boundary=a'];
+    const codes: unknown[] = [];
+    for (const type of types) codes.push(await post(type));
+    expect(codes).toEqual([413, 400, 400]);
+    agent.destroy();
+  });
+
+  test('that can not be written are answered too', async () => {
+    const folder = path.join(host.dataDir, 'apps/club/files/uploaded');
+    fs.renameSync(folder, `${folder}.away`);
+    const answer = await ask('', { method: 'POST', body: form(['a.txt', 'x'.repeat(1024 * 1024)]) });
+    fs.renameSync(`${folder}.away`, folder);
+    expect(answer.status).toBe(500);
   });
 });
 

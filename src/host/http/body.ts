@@ -1,9 +1,9 @@
 import busboy from 'busboy';
 import { createWriteStream } from 'node:fs';
 import fs from 'node:fs/promises';
-import type { IncomingMessage } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import path from 'node:path';
-import type { Readable } from 'node:stream';
+import { PassThrough, type Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { UploadedFile } from '../../shared/wire/request-info.ts';
 import { secretId } from '../sessions/sessions.ts';
@@ -25,15 +25,34 @@ export interface UploadPlace {
 
 type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
 
-/** Reads the body by its type: a form's fields as a record, JSON as its value, anything else as text. */
+/**
+ * Reads the body by its type: a form's fields as a record, JSON as its value, anything else as text. What is left of a
+ * body that is refused still comes in and is dropped: otherwise the next request on the same connection would hang.
+ */
 export async function readBody(request: IncomingMessage, place: UploadPlace, limits: Limits): Promise<Body> {
-  const type = request.headers['content-type'] ?? '';
-  if (type.startsWith('multipart/form-data')) return readForm(request, place, limits);
+  const { headers } = request;
+  const type = headers['content-type'] ?? '';
+  const content = request.pipe(new PassThrough());
+  content.on('close', () => request.resume());
+  request.on('error', (error) => content.destroy(error)); // the caller has left
+  try {
+    if (type.startsWith('multipart/form-data')) return await readForm(content, headers, place, limits);
+    return await readText(content, type, limits);
+  } finally {
+    content.destroy();
+  }
+}
+
+async function readText(
+  content: AsyncIterable<Buffer>,
+  type: string,
+  { messageLimit }: Limits,
+): Promise<Body> {
   const parts: Buffer[] = [];
   let size = 0;
-  for await (const part of request as AsyncIterable<Buffer>) {
+  for await (const part of content) {
     size += part.length;
-    if (size > limits.messageLimit) throw new Refusal(413, 'The request is too large.');
+    if (size > messageLimit) throw new Refusal(413, 'The request is too large.');
     parts.push(part);
   }
   if (!size) return {};
@@ -54,7 +73,12 @@ export async function dropFiles(place: UploadPlace, files: readonly UploadedFile
   await Promise.all(files.map((file) => fs.rm(path.join(place.folder, file.path), { force: true })));
 }
 
-async function readForm(request: IncomingMessage, place: UploadPlace, limits: Limits): Promise<Body> {
+async function readForm(
+  content: Readable,
+  headers: IncomingHttpHeaders,
+  place: UploadPlace,
+  limits: Limits,
+): Promise<Body> {
   const files: UploadedFile[] = [];
   const fields: [string, string][] = [];
   const stored: Promise<void>[] = [];
@@ -64,7 +88,7 @@ async function readForm(request: IncomingMessage, place: UploadPlace, limits: Li
   };
   try {
     const form = busboy({
-      headers: request.headers,
+      headers,
       defParamCharset: 'utf8',
       limits: {
         fileSize: limits.uploadLimit,
@@ -75,7 +99,7 @@ async function readForm(request: IncomingMessage, place: UploadPlace, limits: Li
     });
     form.on('field', (name, value) => fields.push([name, value]));
     form.on('filesLimit', () => refuse(new Refusal(413, `At most ${limits.uploadFiles} files at a time.`)));
-    form.on('file', (_field, content, { filename, mimeType }) => {
+    form.on('file', (_field, file, { filename, mimeType }) => {
       const ending = uploadEnding(filename ?? '', mimeType);
       const name = `uploaded/${secretId()}${ending && `.${ending}`}`;
       files.push({
@@ -84,9 +108,14 @@ async function readForm(request: IncomingMessage, place: UploadPlace, limits: Li
         publicUrl: `${place.url}/${name}`,
         originalName: filename ?? '',
       });
-      stored.push(store(content, path.join(place.folder, name), ending).catch(refuse));
+      const kept = store(file, path.join(place.folder, name), ending).catch((error: unknown) => {
+        refuse(error);
+        // The form would wait for ever for somebody to read the rest of this file.
+        if (!(error instanceof Refusal)) form.destroy();
+      });
+      stored.push(kept);
     });
-    await pipeline(request, form);
+    await pipeline(content, form);
     await Promise.all(stored);
   } catch (error) {
     refuse(error instanceof Refusal ? error : new Refusal(400, 'The form can not be read.'));

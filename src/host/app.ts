@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { Queue } from '../shared/queue.ts';
 import type {
   AppMessage,
   FromApp,
@@ -64,6 +65,7 @@ export class App {
   readonly #database: Database;
   readonly #life: AppLife;
   readonly #patience: Patience;
+  readonly #updates = new Queue();
   #timers: NodeJS.Timeout[] = [];
   #purge: NodeJS.Timeout | undefined;
   /** Ids in the last status of the process that were not open here. */
@@ -121,11 +123,13 @@ export class App {
   }
 
   /** Starts the present build in place of the running one; the browsers start afresh. */
-  async update(): Promise<void> {
-    this.#life.close();
-    await this.#endSessions();
-    await this.#life.end();
-    await this.#life.again();
+  update(): Promise<void> {
+    return this.#updates.run(async () => {
+      this.#life.close();
+      await this.#endSessions();
+      await this.#life.end();
+      await this.#life.again();
+    });
   }
 
   async stop(): Promise<void> {

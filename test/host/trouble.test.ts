@@ -54,6 +54,15 @@ test('an update ends the sessions and starts the new build', async () => {
   next.close();
 });
 
+test('updates that are asked for at once leave one process', async () => {
+  const children = () => process.getActiveResourcesInfo().filter((kind) => kind === 'ProcessWrap').length;
+  const before = children();
+  await Promise.all([host.host.update(), host.host.update(), host.host.update()]);
+  expect(children()).toBe(before);
+  const { page } = await started();
+  page.close();
+});
+
 test('a session without a client ends after its time', async () => {
   const { ids, page } = await started();
   const { page: watcher } = await started();

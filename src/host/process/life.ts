@@ -34,6 +34,7 @@ export class AppLife {
   #onInstalled: ((error?: string) => void) | undefined;
   #pause = shortestPause;
   #startedAt = 0;
+  #starting: Promise<void> | undefined;
   #waiting: (() => void)[] = [];
 
   constructor(owner: Owner) {
@@ -75,7 +76,8 @@ export class AppLife {
     process.send({ type: 'conDB', username: database.username, constring: database.address });
     try {
       await this.#install(process);
-      if (!process.runs) throw new StartFailure('The app process ended at once.');
+      if (process !== this.#process || !process.runs)
+        throw new StartFailure('The app process ended at once.');
     } catch (error) {
       this.#process = undefined;
       await process.end();
@@ -89,6 +91,8 @@ export class AppLife {
   async end(): Promise<void> {
     const process = this.#process;
     this.#process = undefined;
+    this.#serving = false;
+    this.#pause = shortestPause;
     await process?.end();
   }
 
@@ -127,8 +131,13 @@ export class AppLife {
     void this.again();
   }
 
-  /** Starts the process, as often as it takes. */
-  async again(): Promise<void> {
+  /** Starts the process, as often as it takes. An update may come while that is going on after a crash. */
+  again(): Promise<void> {
+    this.#starting ??= this.#tryUntilItRuns().finally(() => (this.#starting = undefined));
+    return this.#starting;
+  }
+
+  async #tryUntilItRuns(): Promise<void> {
     while (!this.#stopped) {
       await new Promise((resolve) => setTimeout(resolve, this.#pause));
       this.#pause = Math.min(this.#pause * 2, longestPause);

@@ -13,6 +13,7 @@ test.each([
   ['an element may have an event of that name', true, [{ ...start, obj: '1a' }], [{ ...start, obj: '1a' }]],
   ['no name of a server session', false, [{ ...start, name: 'jobs' }], [start]],
   ['no answer in place of the host', true, [answer, click, { ...answer, obj: '' }], [click]],
+  ['no files, which come by request', true, [{ ...click, id: 'onUpload' }, click], [click]],
   [
     'cookies of the shell with their own fields only',
     false,

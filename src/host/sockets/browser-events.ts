@@ -25,8 +25,9 @@ export function fromBrowser(events: readonly UiEvent[], started: boolean): UiEve
 
 const toSession = (event: UiEvent): boolean => !event.obj;
 const isStart = (event: UiEvent): boolean => toSession(event) && event.id === 'onStart';
-/** The answer about server sessions comes from the host alone. */
-const isHostOnly = (event: UiEvent): boolean => toSession(event) && event.id === 'serverSessionCB';
+/** The answer about server sessions, and uploaded files: an event could name any file of the app as the sender's own. */
+const isHostOnly = (event: UiEvent): boolean =>
+  event.id === 'onUpload' || (toSession(event) && event.id === 'serverSessionCB');
 
 /** A name would make it a session without a screen. */
 function cleanStart({ id, content, cookies }: UiEvent): UiEvent {

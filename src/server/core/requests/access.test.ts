@@ -31,6 +31,7 @@ test.each<[Target, string, string | undefined, Circumstances?]>([
   [session, 'handleChangedAppParamOffline', never, strangers],
   [session, 'onParameterChange', never, strangers],
   [session, 'onStart', never, strangers],
+  [session, 'onCommand', never, strangers],
 
   [device, 'getPictureCB', runs],
   [device, 'onChange', runs],

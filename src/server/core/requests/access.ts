@@ -58,6 +58,7 @@ const neverFromStrangers = new Set([
   'handleChangedAppParamOffline',
   'onStart',
   'onConnectingClient',
+  'onCommand',
   'onParameterChange',
   'onError',
 ]);

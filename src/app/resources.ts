@@ -44,3 +44,8 @@ export const resources = {
   richiestaassociazioneHTML: '../resources/a2039077-5166-420d-b374-36438ed40709.html',
   liberatoriaHTML: '../resources/79dd71d9-5959-4990-bfa3-27965160302e.html',
 } as const;
+
+/** Only for letters: mail programs show no SVG, and the lettering of the other pictures is white. */
+export const letterPictures = {
+  'CVR-letter': '../resources/acb1af3a-1482-4edb-bbb0-b34316ae9988.png',
+} as const;

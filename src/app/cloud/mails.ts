@@ -3,7 +3,7 @@ import { state } from '../../server/core/process/state.ts';
 import { readText } from '../../server/core/text/read-text.ts';
 import { Mailer } from '../../server/services/mail/mailer.ts';
 import { settings } from '../../server/services/settings.ts';
-import { resources } from '../resources.ts';
+import { letterPictures, resources } from '../resources.ts';
 import { fillTemplate } from '../rules/fill-template.ts';
 
 export interface Letter {
@@ -39,5 +39,5 @@ export function* sendLetter(letter: Letter): Waiting<void> {
 /** The address of the club's picture in letters. */
 export function logoAddress(): string {
   const { publicUrl = '' } = (state.fs ?? {}) as { publicUrl?: string };
-  return settings.mail.logo || `${publicUrl}/${resources['CVR-Full-color'].replace('../', '')}`;
+  return settings.mail.logo || `${publicUrl}/${letterPictures['CVR-letter'].replace('../', '')}`;
 }

@@ -7,7 +7,7 @@ import type { Session } from '../../src/server/core/session/session.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, usePeople } from './people.ts';
 import { phoneOf } from './phone.ts';
-import { create, useClub } from './session.ts';
+import { create, delay, useClub } from './session.ts';
 
 const club = useClub();
 const logIn = usePeople(club);
@@ -92,9 +92,22 @@ test('an event is announced once, joined with the meal, and concluded with its r
   expect(await outcome(CVDB.Partecipante.loadCollection(ada.app!, { IDEvento: Codice }))).toHaveLength(0);
 });
 
+test('an event is concluded while one of its riders still joins', async () => {
+  const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
+  const { Codice } = await announce(ada.app!, ada, { InviaNotifica: false });
+  const there = await loaded(bruno.app!, Codice);
+  delay(bruno.app!, 'insert into Partecipanti');
+  const joining = outcome(bruno.partecipaEvento(there, false, null, null, false, false));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const ending = outcome(CVDB.Conclusione.concludi(ada.app!, Codice, [bruno.Codice], null, false));
+  expect(await Promise.all([joining, ending])).toEqual(['OK', true]);
+  expect((await loaded(ada.app!, Codice)).Partecipanti).toHaveLength(1);
+});
+
 test.each([
   ['E', { DataScadenzaPr: inHours(-1) }, 'Tempo scaduto per le prenotazioni'],
   ['E', { Aperto: false }, "Impossibile partecipare quando l'evento è chiuso."],
+  ['E', { Stato: 'A' }, "Impossibile partecipare quando l'evento è chiuso."],
   [
     'T',
     { DataScadenzaTT: new Date('2024-03-12T17:30:00Z') },

@@ -91,6 +91,16 @@ export function statementsOf(session: Session): string[] {
   return sent;
 }
 
+/** Has the session wait a while before statements that begin so, for others to come in between. */
+export function delay(session: Session, beginning: string): void {
+  const db = databaseOf(session);
+  const execute = db._executeSQL.bind(db);
+  db._executeSQL = async (client, sql, ...rest) => {
+    if (sql.startsWith(beginning)) await new Promise((resolve) => setTimeout(resolve, 300));
+    return await execute(client, sql, ...rest);
+  };
+}
+
 export const databaseOf = (session: Session): Database => session.defaultInstance['DBCorvalle'] as Database;
 
 /** A document marked for insertion; its values come after the defaults. */

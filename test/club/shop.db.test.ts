@@ -3,10 +3,11 @@ import type { Merchandising } from '../../src/app/documents/merchandising.ts';
 import type { Prenotazione } from '../../src/app/documents/prenotazione.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
+import { settled } from '../../src/shared/coroutine.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, usePeople } from './people.ts';
 import { phoneOf } from './phone.ts';
-import { create, useClub } from './session.ts';
+import { create, delay, useClub } from './session.ts';
 
 const club = useClub();
 const logIn = usePeople(club);
@@ -108,6 +109,41 @@ test('what can not be had is refused, and nothing of it is stored', async () => 
   expect(await outcome(booking.save())).toBe(true);
   expect([await countsOf(item), await memosAbout(club, booking.Codice)]).toEqual([[10, 0], 'R']);
   expect(club.mails()[0]).toContain('Subject: Nuova Prenotazione');
+});
+
+test('a letter that takes long keeps its pieces, and holds up nobody', async () => {
+  const [ada, bruno, carla] = [await logIn('ada'), await logIn('bruno'), await logIn('carla')];
+  const item = await offer(ada);
+  let leave: (() => void) | undefined;
+  vi.spyOn(CVDB.Prenotazione.prototype, 'mailDisponibile').mockImplementationOnce(function* () {
+    yield* settled(new Promise<void>((resolve) => (leave = resolve)));
+  });
+  const first = outcome(wish(bruno, item, 8).save());
+  await vi.waitFor(() => expect(leave).toBeDefined());
+  const [greedy, modest] = [wish(carla, item, 3), wish(carla, item, 2)];
+  expect([await outcome(greedy.save()), greedy.rowError]).toEqual([false, 'Disponibilità non sufficiente']);
+  expect(await outcome(modest.save())).toBe(true);
+  leave!();
+  expect([await first, await countsOf(item)]).toEqual([true, [10, 0]]);
+});
+
+test('staff change the stock and hand over while members book and think better of it', async () => {
+  const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
+  const item = await offer(ada);
+  const booking = wish(bruno, item, 2);
+  expect(await outcome(booking.save())).toBe(true);
+  Object.assign(item, { NumeroPezzi: 20, Disponibilita: 20 }); // the editor has not heard of the booking
+  expect(await outcome(item.save())).toBe(true);
+  expect(await countsOf(item)).toEqual([2, 18]);
+
+  const handed = (await outcome(CVDB.Prenotazione.loadByKey(ada.app!, { Codice: booking.Codice })))!;
+  handed.Stato = 'C';
+  booking.deleted = true;
+  delay(bruno.app!, 'delete from Prenotazione');
+  const deleting = outcome(booking.save());
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect([await outcome(handed.save()), handed.rowError]).toEqual([false, 'La prenotazione non esiste più']);
+  expect([await deleting, await countsOf(item)]).toEqual([true, [0, 20]]);
 });
 
 test('a phone gets the same totals, and sends no letters of its own', async () => {

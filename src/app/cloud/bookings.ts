@@ -4,10 +4,11 @@ import type { Merchandising } from '../documents/merchandising.ts';
 import type { Prenotazione } from '../documents/prenotazione.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
+import { notEnough } from '../rules/booking.ts';
 import { vlStatoPrenotazione, vltStatoMerchand, vltTipoNotifica } from '../values/club-lists.ts';
 import { sendLetter, type Letter } from './mails.ts';
 import { sql } from './sql.ts';
-import { countedItem } from './stock.ts';
+import { countedItem, lockItem } from './stock.ts';
 import { agreeOnTerms } from './terms.ts';
 
 /**
@@ -30,6 +31,7 @@ export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<voi
 
 /** Whoever changes or hands over what its member has just deleted has to hear of it: the database would say nothing. */
 function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
+  yield* lockItem(booking.app!, booking.IDMerchandising);
   const [row] = yield* sql(
     booking.app!,
     'select 1 from Prenotazione where Codice = $1 for update',
@@ -72,9 +74,11 @@ function* confirm(booking: Prenotazione, member: Utente, item: Merchandising): W
   }
 }
 
-export function* aggiornaGadget({ app, IDMerchandising }: Prenotazione): Waiting<void> {
+export function* aggiornaGadget({ app, inserted, IDMerchandising }: Prenotazione): Waiting<void> {
   const item = yield* countedItem(app!, IDMerchandising);
-  if (item) yield* item.save(); // one that can't be saved keeps its counts, and the booking stands
+  if (!item) return;
+  if (inserted && item.Disponibilita! < 0) throw new Error(notEnough); // another process has given them away
+  yield* item.save(); // one that can't be saved keeps its counts, and the booking stands
 }
 
 // ---- The letters ----

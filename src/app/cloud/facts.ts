@@ -6,7 +6,7 @@ import { CVDB, type DocumentName } from '../documents/registry.ts';
 import { wordMemo } from './memos.ts';
 import type { Asker, Facts } from './rights.ts';
 import { lockMember, sql } from './sql.ts';
-import { countedItem } from './stock.ts';
+import { offeredItem } from './stock.ts';
 
 /**
  * What the database says about a wish. Whatever another wish could change before this one is stored is locked until then.
@@ -15,17 +15,20 @@ type Find<D> = (app: Session, row: D, by: NonNullable<Asker>) => Waiting<Facts>;
 
 const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]>> } = {
   *Partecipante(app, { IDEvento, IDUtente, Tipo }, by) {
+    // Before the member's lock: whoever concludes the event holds it and goes on to its riders.
+    yield* sql(app, 'select 1 from Eventi where Codice = $1 for key share', IDEvento);
     yield* lockMember(app, by.Codice);
     // Two hundred may join at once, and none of them needs what a loaded event shows.
     const [row] = yield* sql<Partial<Evento> & { booked: boolean }>(app, askEvent, IDEvento, IDUtente, Tipo);
     if (!row) return { event: null };
     const { booked, ...dates } = row;
     const event = new CVDB.Evento(app, dates);
-    const { Aperto, DataScadenzaPr } = event;
-    return { event: { Aperto, DataScadenzaPr, mealRefusal: event.checkPrenTT(), booked } };
+    const { Aperto, Stato, DataScadenzaPr } = event;
+    return { event: { Aperto, Stato, DataScadenzaPr, mealRefusal: event.checkPrenTT(), booked } };
   },
-  *Prenotazione(app, { IDMerchandising }) {
-    return { item: yield* countedItem(app, IDMerchandising) };
+  *Prenotazione(app, booking) {
+    if (booking.inserted) return { item: yield* offeredItem(app, booking) };
+    return { item: yield* CVDB.Merchandising.loadByKey(app, { Codice: booking.IDMerchandising }) };
   },
   *Iscrizione(app, _row, { Codice: IDUtente }) {
     yield* lockMember(app, IDUtente);
@@ -47,7 +50,7 @@ const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]
 };
 
 const askEvent = `select
-    Aperto as "Aperto", DataScadenzaPr as "DataScadenzaPr", DataScadenzaTT as "DataScadenzaTT",
+    Aperto as "Aperto", Stato as "Stato", DataScadenzaPr as "DataScadenzaPr", DataScadenzaTT as "DataScadenzaTT",
     exists (select 1 from Partecipanti where IDEvento = $1 and IDUtente = $2 and Tipo = $3) as booked
   from Eventi where Codice = $1`;
 

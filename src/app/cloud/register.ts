@@ -12,6 +12,7 @@ import { takePhoto } from './photo-upload.ts';
 import { pushToMembers } from './pushes.ts';
 import * as queries from './queries.ts';
 import { saveMember, setTessera } from './registration.ts';
+import { saveItem } from './stock.ts';
 import { agreeOnTerms } from './terms.ts';
 
 /** Gives the documents the code that no phone has. */
@@ -30,6 +31,7 @@ Object.assign(cloud, {
   loadByCredentials,
   mailpassword,
   pushToMembers,
+  saveItem,
   saveMember,
   sendPasswordEmail,
   setDispositivoRemota,

@@ -78,7 +78,7 @@ test('members change what they say of themselves, and nobody else does', () => {
   for (const by of [member, staff]) expect(ask(by, 'change', 'Utente', { Codice: 'her' })).toBe(refused);
 });
 
-const event = { Aperto: true, DataScadenzaPr: later, mealRefusal: '', booked: false };
+const event = { Aperto: true, Stato: 'I' as const, DataScadenzaPr: later, mealRefusal: '', booked: false };
 const item = { Prezzo: 12.5, Prenotabile: true, Disponibilita: 3 };
 const season = { year: 2024, applied: false };
 const votes = { year: 2024, given: 2 };

@@ -1,4 +1,5 @@
 import type { Bacheca } from '../documents/bacheca.ts';
+import type { Evento } from '../documents/evento.ts';
 import type { Giro } from '../documents/giro.ts';
 import type { Iscrizione } from '../documents/iscrizione.ts';
 import type { News } from '../documents/news.ts';
@@ -15,6 +16,7 @@ import {
   vlRuolo,
   vlStatoPrenotazione,
   vltPresenza,
+  vltStatoEventi,
   vltStatoIscrizione,
   vltTipoNotifica,
   vltTipoPartecipante,
@@ -33,6 +35,7 @@ export interface Facts {
   /** The event to which a participation belongs, and whether the member has such a row already. */
   event?: {
     Aperto: boolean | null;
+    Stato: Evento['Stato'];
     DataScadenzaPr: Date | null;
     /** Why nobody books the meal any more; empty while they may. */
     mealRefusal: string;
@@ -115,6 +118,7 @@ const profile = [
 const joinEvent: Rule<Partecipante> = ({ row, facts: { event }, now }) => {
   if (!event || event.booked) return false;
   const terms = { set: { DataOra: now } };
+  if (event.Stato !== vltStatoEventi.InCorso) return closedEvent;
   if (row.NumeroTT && !isCount(row.NumeroTT)) return false;
   if (row.Tipo === vltTipoPartecipante.TerzoTempo) return event.mealRefusal || terms;
   if (row.Tipo !== vltTipoPartecipante.Evento) return false;

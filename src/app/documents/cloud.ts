@@ -64,6 +64,7 @@ export interface CloudWork
   /** What belongs to each phase of a member's save. */
   saveMember(member: Utente, step: SaveStep): Waiting<void>;
   saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void>;
+  saveItem(item: Merchandising, step: SaveStep): Waiting<void>;
   /** Has inserts and deletions keep to the terms of whoever is logged in. */
   agreeOnTerms(doc: Document, step: SaveStep): Waiting<void>;
   /** Keeps a picture that a phone sends, and answers the request in any case. */

@@ -25,8 +25,9 @@ export class Merchandising extends documentOf(table, { remote: ['getTotTaglie'] 
     if (reason !== 'change' || property !== Merchandising.NumeroPezzi) return;
     this.Disponibilita = (this.NumeroPezzi ?? 0) - (this.Prenotazioni ?? 0);
   }
-  override *onSave({ phase }: SaveStep): Waiting<void> {
-    if (phase !== 'afterSave' || !this.inserted || this.deleted) return;
+  override *onSave(step: SaveStep): Waiting<void> {
+    yield* cloud.saveItem(this, step);
+    if (step.phase !== 'afterSave' || !this.inserted || this.deleted) return;
     yield* CVDB.Utils.createMemo(this.app!, this.IDUtente, vltTipoNotifica.Merchandising, this.Codice);
   }
 

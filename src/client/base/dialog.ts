@@ -153,10 +153,29 @@ export class Dialog extends Container {
     }
     wrapperObj.style.position = 'absolute';
     moveTo(wrapperObj, placement);
+    this.follow(node);
     ref.whiskerPosition = placement.whiskerSide;
     if (!ref.whisker) return;
     const style = getComputedStyle(wrapperObj);
     this.createWhisker(style, placement, reference, whisker, whisker - whiskerBorder, whiskerBorder);
+  }
+
+  /** Goes along when the page scrolls the popup's element. */
+  private follow(node: HTMLElement): void {
+    const { style } = this.backgroundDiv;
+    const way = (): [x: number, y: number] => {
+      const [to, from] = [node, this.backgroundDiv].map((at) => at.getBoundingClientRect());
+      return [to!.left - from!.left, to!.top - from!.top];
+    };
+    const [x, y] = way();
+    let [left, top] = [0, 0];
+    const onScroll = (): void => {
+      const [newX, newY] = way();
+      left += newX - x;
+      top += newY - y;
+      style.translate = `${left}px ${top}px`;
+    };
+    listen(this, document, 'scroll', onScroll, { capture: true, passive: true });
   }
 
   /** Draws the triangle that points from the popup to its reference. */

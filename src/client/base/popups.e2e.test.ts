@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import { loadClient } from '../../../test/setup/client-browser.ts';
 import type { DialogOptions } from '../../shared/widgets/base/dialog.ts';
 
 /** A screen of 400 x 800 px with a field and, at a place of its own, a button that opens things. */
@@ -9,7 +10,6 @@ function openScreen(left: number, top: number): void {
   const server = new FakeServer();
   server.open({ id: 'field', class: 'Input' }, { id: 'opener', class: 'Button', style });
   nodeOf('opener').focus();
-  Object.assign(globalThis, { screenServer: server });
 }
 
 /** A popup of 100 x 50 px, borders included. */
@@ -20,10 +20,6 @@ function openPopup(options: DialogOptions): void {
   screenServer.send({ id: 'openView', cnt: view });
 }
 
-declare global {
-  var screenServer: InstanceType<typeof FakeServer>;
-}
-
 describeInChromium('popups', () => {
   let browser: Browser;
   let page: Page;
@@ -31,9 +27,7 @@ describeInChromium('popups', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await browser.newPage({ viewport: { width: 400, height: 800 } });
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.addStyleTag({ content: await scriptOf('src/pages/base.css') });
-    await page.addScriptTag({ content: `${String(openScreen)}; ${String(openPopup)}` });
+    await loadClient(page, openScreen, openPopup);
   });
   afterAll(() => browser.close());
 
@@ -73,6 +67,29 @@ describeInChromium('popups', () => {
     expect(tip.borderBottomColor).toBe('rgb(255, 255, 255)');
     await page.evaluate(() => screenServer.send({ id: 'closeView', cnt: { id: 'popup' } }));
     expect(await sides('.whisker-ext')).toBeUndefined();
+  });
+
+  test('what a field in a popup opens is seen whole, and goes along when the field is scrolled', async () => {
+    await screen(0, 100);
+    await page.evaluate(() => {
+      const style = { height: '60px', overflow: 'auto' };
+      const space = { id: 'space', class: 'Container', style: { height: '500px' } };
+      const list = [1, 2, 3].map((v) => ({ v, n: `Option ${v}` }));
+      const field = { id: 'combo', class: 'Autocomplete', list };
+      const elements = [{ id: 'box', class: 'Container', style, children: [field, space] }];
+      const options = { mode: 'popup', position: { top: '50px', left: '20px' } } as const;
+      screenServer.send({ id: 'openView', cnt: { id: 'popup', type: 'view', req: {}, elements, options } });
+    });
+    await page.click('#combo');
+    await page.waitForTimeout(350); // it grows
+    const [left, top, , bottom] = (await sides('.menu-list'))!;
+    const lowest = await page.evaluate(([x, y]) => document.elementFromPoint(x, y)!.textContent, [
+      left! + 20,
+      bottom! - 5,
+    ] as const);
+    expect(lowest).toBe('Option 3');
+    await page.evaluate(() => void (nodeOf('box').scrollTop = 10));
+    await expect.poll(async () => (await sides('.menu-list'))![1]).toBe(top! - 10);
   });
 
   test('the tab key goes round in a modal popup, and Escape asks to close it', async () => {

@@ -42,7 +42,7 @@ describeInChromium('calls', () => {
     await page.addScriptTag({ content: script });
     await page.addStyleTag({ path: 'src/client/base/base.css' });
     await page.evaluate(() => {
-      Object.assign(globalThis, { screenServer: new FakeServer() });
+      new FakeServer();
     });
     return page;
   };

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import { loadClient } from '../../../test/setup/client-browser.ts';
 
 function openField(definition: object): void {
   const server = new FakeServer();
@@ -11,7 +12,6 @@ function openField(definition: object): void {
   ];
   const field = { id: 'a', class: 'Autocomplete', events: ['onChange'], list, ...definition };
   server.open(field, { id: 'after', class: 'Input' });
-  Object.assign(globalThis, { screenServer: server });
 }
 
 describeInChromium('an autocomplete', () => {
@@ -21,9 +21,7 @@ describeInChromium('an autocomplete', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await browser.newPage();
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.addStyleTag({ path: 'src/client/base/base.css' });
-    await page.addScriptTag({ content: String(openField) });
+    await loadClient(page, openField);
   });
   afterAll(() => browser.close());
 

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import { loadClient } from '../../../test/setup/client-browser.ts';
 
 /** A header, and five rows of 40 px with their positions in a data map. */
 function openList(sorter: object): void {
@@ -18,7 +19,6 @@ function openList(sorter: object): void {
   const list = { id: 'list', class: 'Container', children };
   const box = { height: '200px', width: '300px', overflow: 'auto' };
   server.open({ id: 'box', class: 'Container', style: box, children: [list] });
-  Object.assign(globalThis, { screenServer: server });
 }
 
 describeInChromium('a list sorter', () => {
@@ -28,10 +28,7 @@ describeInChromium('a list sorter', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await browser.newPage();
-    await page.setContent('<body style="margin: 0"></body>');
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.addStyleTag({ path: 'src/client/base/base.css' });
-    await page.addScriptTag({ content: String(openList) });
+    await loadClient(page, openList);
   });
   afterAll(() => browser.close());
 

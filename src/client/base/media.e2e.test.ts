@@ -1,12 +1,13 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import { loadClient } from '../../../test/setup/client-browser.ts';
 
 const pause = (ms: number): Promise<void> => new Promise((done) => void setTimeout(done, ms));
 
 /** The events so far: the element, the event, and what it tells. */
 function told(): string[] {
-  return server.events().map(({ id, content }) => {
+  return screenServer.events().map(({ id, content }) => {
     const { name = '', value = '' } = (content ?? {}) as Record<string, unknown>;
     return `${id} ${String(name)} ${String(value)}`.trim();
   });
@@ -31,15 +32,10 @@ async function film(): Promise<string> {
   return URL.createObjectURL(new Blob(parts, { type: 'video/webm' }));
 }
 
-const helpers = { pause, told, film };
-
-declare global {
-  var media: typeof helpers & { address: string };
-}
-
 describeInChromium('images, frames and videos', () => {
   let browser: Browser;
   let page: Page;
+  let address: string;
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>';
 
   beforeAll(async () => {
@@ -55,29 +51,32 @@ describeInChromium('images, frames and videos', () => {
       return route.fulfill({ contentType, headers, body: picture });
     });
     await page.goto('http://club.test/');
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    const sources = Object.entries(helpers).map(([name, helper]) => `${name}: ${String(helper)}`);
-    await page.addScriptTag({ content: `media = { ${sources.join(', ')} }` });
+    await loadClient(page, pause, told, film);
+    address = await page.evaluate(() => film());
   });
   afterAll(() => browser.close());
-  beforeEach(() => page.evaluate(() => void (globalThis.server = new FakeServer())));
+  beforeEach(() =>
+    page.evaluate(() => {
+      new FakeServer();
+    }),
+  );
 
   const fade = [JSON.stringify({ trigger: 'load', type: 'fade', duration: 100 })];
 
   test('an image fades in when it takes its time, and shows at once when it is there', async () => {
     const seen = await page.evaluate(async (animations) => {
-      server.open({ id: 'a', class: 'Image', src: 'slow.svg', events: ['onLoad'], animations });
+      screenServer.open({ id: 'a', class: 'Image', src: 'slow.svg', events: ['onLoad'], animations });
       const opacity = (): string => getComputedStyle(nodeOf('a')).opacity;
       const steps: unknown[] = [opacity()];
-      await media.pause(100);
+      await pause(100);
       steps.push(opacity());
       await new Promise((done) => nodeOf('a').addEventListener('load', done));
       steps.push(nodeOf('a').getAnimations().length);
-      await media.pause(200);
-      steps.push(opacity(), media.told());
-      server.send({ obj: 'a', id: 'updateElement', cnt: { width: '', src: 'slow.svg' } });
-      steps.push(media.told().length);
-      await media.pause(100);
+      await pause(200);
+      steps.push(opacity(), told());
+      screenServer.send({ obj: 'a', id: 'updateElement', cnt: { width: '', src: 'slow.svg' } });
+      steps.push(told().length);
+      await pause(100);
       return [...steps, opacity()];
     }, fade);
     const sizes = ['width 40', 'height 20', 'naturalWidth 40', 'naturalHeight 20'];
@@ -88,42 +87,41 @@ describeInChromium('images, frames and videos', () => {
   test('an image that does not load is noted, and what stands for it shows', async () => {
     const seen = await page.evaluate(async (animations) => {
       const src = 'missing.svg';
-      server.open({ id: 'a', class: 'Image', src, animations }, { id: 'b', class: 'Span' });
-      await media.pause(250);
-      return [media.told(), getComputedStyle(nodeOf('a')).opacity, nodeOf('b').isConnected];
+      screenServer.open({ id: 'a', class: 'Image', src, animations }, { id: 'b', class: 'Span' });
+      await pause(250);
+      return [told(), getComputedStyle(nodeOf('a')).opacity, nodeOf('b').isConnected];
     }, fade);
     expect(seen).toEqual([['onUpdateElementError'], '1', true]);
   });
 
   test('a frame fades in at each address, but runs none', async () => {
     const seen = await page.evaluate(async (animations) => {
-      server.open({ id: 'a', class: 'Iframe', src: 'one.html', animations });
+      screenServer.open({ id: 'a', class: 'Iframe', src: 'one.html', animations });
       const frame = nodeOf<HTMLIFrameElement>('a');
       const steps: unknown[] = [];
       for (const src of ['two.html', 'javascript:parent.document.title = "run"']) {
-        await media.pause(250);
+        await pause(250);
         steps.push(frame.contentWindow!.location.pathname, frame.style.opacity);
-        server.send({ obj: 'a', id: 'updateElement', cnt: { src } });
+        screenServer.send({ obj: 'a', id: 'updateElement', cnt: { src } });
         steps.push(frame.style.opacity);
       }
-      await media.pause(100);
-      return [...steps, document.title, media.told()];
+      await pause(100);
+      return [...steps, document.title, told()];
     }, fade);
     expect(seen).toEqual(['/one.html', '1', '0', '/two.html', '1', '0', '', ['onUpdateElementError']]);
   });
 
   test('a video tells what the user does, not what the server has set', async () => {
-    const seen = await page.evaluate(async () => {
-      media.address = await media.film();
+    const seen = await page.evaluate(async (src) => {
       const events = ['onPlayingChange', 'onSeek', 'onVolumeChange'];
-      server.open({ id: 'a', class: 'Video', muted: true, playing: true, src: media.address, events });
+      screenServer.open({ id: 'a', class: 'Video', muted: true, playing: true, src, events });
       const video = nodeOf<HTMLVideoElement>('a');
-      const update = (cnt: object): void => server.send({ obj: 'a', id: 'updateElement', cnt });
+      const update = (cnt: object): void => screenServer.send({ obj: 'a', id: 'updateElement', cnt });
       const steps: Record<string, string[]> = {};
       const step = async (name: string, act?: () => void): Promise<void> => {
         act?.();
-        await media.pause(150);
-        steps[name] = media.told();
+        await pause(150);
+        steps[name] = told();
       };
       await step('start');
       await step('stop', () => update({ playing: false }));
@@ -134,7 +132,7 @@ describeInChromium('images, frames and videos', () => {
         video.volume = 1;
       });
       return steps;
-    });
+    }, address);
     expect(seen).toEqual({
       start: ['chgProp playing true', 'onPlayingChange'],
       stop: ['chgProp playing false', 'onPlayingChange'],
@@ -145,13 +143,13 @@ describeInChromium('images, frames and videos', () => {
   });
 
   test('a video that only the user may start says that it stands still', async () => {
-    const seen = await page.evaluate(async () => {
-      server.open({ id: 'a', class: 'Video', src: media.address });
+    const seen = await page.evaluate(async (src) => {
+      screenServer.open({ id: 'a', class: 'Video', src });
       nodeOf<HTMLVideoElement>('a').play = () => Promise.reject(new DOMException('', 'NotAllowedError'));
-      server.send({ obj: 'a', id: 'updateElement', cnt: { playing: true } });
-      await media.pause(20);
-      return media.told();
-    });
+      screenServer.send({ obj: 'a', id: 'updateElement', cnt: { playing: true } });
+      await pause(20);
+      return told();
+    }, address);
     expect(seen).toEqual(['chgProp playing false']);
   });
 });

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import { loadClient } from '../../../test/setup/client-browser.ts';
 
 /** Rows of 50 px, each with two commands of 60 px behind it. */
 function openList(more: object): void {
@@ -19,7 +20,6 @@ function openList(more: object): void {
   const style = { width: '300px', height: '180px', overflow: 'auto' };
   const children = ['a', 'b', 'c', 'd'].map(row);
   server.open({ id: 'list', class: 'Container', style, children });
-  Object.assign(globalThis, { screenServer: server });
 }
 
 describeInChromium('a swipe menu', () => {
@@ -29,10 +29,7 @@ describeInChromium('a swipe menu', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await browser.newPage();
-    await page.setContent('<body style="margin: 0"></body>');
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.addStyleTag({ path: 'src/client/base/base.css' });
-    await page.addScriptTag({ content: String(openList) });
+    await loadClient(page, openList);
   });
   afterAll(() => browser.close());
 

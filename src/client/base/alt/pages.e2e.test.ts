@@ -1,6 +1,7 @@
 import type { Browser, CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import { loadClient } from '../../../../test/setup/client-browser.ts';
 
 /** Three pages of different heights with a line below them, in a box of 300 px with a border and some padding. */
 function openPages(animation: object, more: object = {}): void {
@@ -12,7 +13,7 @@ function openPages(animation: object, more: object = {}): void {
     innerText: id,
     events: ['onClick'],
   });
-  globalThis.server = new FakeServer();
+  const server = new FakeServer();
   server.open(
     {
       id: 'box',
@@ -29,7 +30,7 @@ function openPages(animation: object, more: object = {}): void {
 }
 
 const select = (selectedPage: number): void =>
-  server.send({ obj: 'box', id: 'updateElement', cnt: { selectedPage } });
+  screenServer.send({ obj: 'box', id: 'updateElement', cnt: { selectedPage } });
 
 /** Left, top and right of a node. */
 function placeOf(id: string): number[] {
@@ -48,12 +49,6 @@ async function watch<T>(look: () => T): Promise<T[]> {
   return seen;
 }
 
-const helpers = { openPages, select, placeOf, watch };
-
-declare global {
-  var pages: typeof helpers;
-}
-
 describeInChromium('pages', () => {
   let browser: Browser;
   let page: Page;
@@ -63,30 +58,27 @@ describeInChromium('pages', () => {
     browser = await launchChromium();
     page = await browser.newPage({ hasTouch: true, viewport: { width: 600, height: 600 } });
     devTools = await page.context().newCDPSession(page);
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.addStyleTag({ path: 'src/client/base/base.css' });
-    const sources = Object.entries(helpers).map(([name, helper]) => `${name}: ${String(helper)}`);
-    await page.addScriptTag({ content: `pages = { ${sources.join(', ')} }` });
+    await loadClient(page, openPages, select, placeOf, watch);
   });
   afterAll(() => browser.close());
 
   test('slide side by side, and nothing else in the screen moves', async () => {
     const seen = await page.evaluate(async () => {
-      pages.openPages({ trigger: 'change', type: 'slide' });
-      const [, below] = pages.placeOf('below');
-      const [left, top] = pages.placeOf('a');
+      openPages({ trigger: 'change', type: 'slide' });
+      const [, below] = placeOf('below');
+      const [left, top] = placeOf('a');
       const steps: unknown[] = [];
       for (const [to, first, second] of [
         [1, 'a', 'b'],
         [0, 'a', 'b'],
       ] as const) {
-        pages.select(to);
-        const frames = await pages.watch(() => {
-          const [one, two] = [pages.placeOf(first), pages.placeOf(second)];
+        select(to);
+        const frames = await watch(() => {
+          const [one, two] = [placeOf(first), placeOf(second)];
           const isTogether = Math.abs(two[0]! - one[2]! - 14) <= 1; // the container's padding and border lie between
-          return isTogether && one[1] === top && two[1] === top && pages.placeOf('below')[1];
+          return isTogether && one[1] === top && two[1] === top && placeOf('below')[1];
         });
-        steps.push(frames.length > 5, [...new Set(frames)], pages.placeOf(to ? 'b' : 'a').slice(0, 2));
+        steps.push(frames.length > 5, [...new Set(frames)], placeOf(to ? 'b' : 'a').slice(0, 2));
       }
       return { seen: steps, expected: [true, [below], [left, top], true, [below! + 100], [left, top]] };
     });
@@ -100,7 +92,7 @@ describeInChromium('pages', () => {
   ])('full pages keep their size and place where the layout puts them %s', async (_, layout, style) => {
     const seen = await page.evaluate(
       async ([layout, style]) => {
-        pages.openPages(
+        openPages(
           { trigger: 'change', type: 'fade' },
           { layout, style: { position: 'relative', width: '300px', height: '200px' } },
         );
@@ -113,9 +105,9 @@ describeInChromium('pages', () => {
           Object.assign(nodeOf(id).style, { height: '', width: layout ? '' : '100%', ...style });
         }
         const [before] = places();
-        pages.select(1);
+        select(1);
         const meanwhile = places();
-        await pages.watch(() => {});
+        await watch(() => {});
         return { seen: [...meanwhile, places()[1]], expected: [before, before, before] };
       },
       [layout, style] as const,
@@ -125,15 +117,15 @@ describeInChromium('pages', () => {
 
   test('a change during a change begins where the first one ends', async () => {
     const seen = await page.evaluate(async () => {
-      pages.openPages({ trigger: 'change', type: 'parallax' }, { events: ['onEndAnimation'] });
+      openPages({ trigger: 'change', type: 'parallax' }, { events: ['onEndAnimation'] });
       const shown = (): string[] => ['a', 'b', 'c'].filter((id) => nodeOf(id).getClientRects().length);
       const steps: unknown[] = [];
-      pages.select(1);
+      select(1);
       await new Promise((done) => setTimeout(done, 100));
       steps.push(shown(), nodeOf('box').style.overflow);
-      pages.select(2);
-      steps.push(shown(), server.events().length);
-      await pages.watch(() => {});
+      select(2);
+      steps.push(shown(), screenServer.events().length);
+      await watch(() => {});
       const { transform, opacity, filter } = nodeOf('c').style;
       return [...steps, shown(), nodeOf('box').style.overflow, transform + opacity + filter];
     });
@@ -156,11 +148,11 @@ describeInChromium('pages', () => {
     page.evaluate(() => {
       const left = nodeOf('box').getBoundingClientRect().left + 7;
       const shown = ['a', 'b', 'c'].filter((id) => nodeOf(id).getClientRects().length);
-      const events = server.events().map(({ id, content }) => `${id} ${JSON.stringify(content)}`);
-      return [...shown.map((id) => `${id} ${pages.placeOf(id)[0]! - left}`), ...events];
+      const events = screenServer.events().map(({ id, content }) => `${id} ${JSON.stringify(content)}`);
+      return [...shown.map((id) => `${id} ${placeOf(id)[0]! - left}`), ...events];
     });
   const swipe = (more: object = {}) =>
-    page.evaluate((more) => pages.openPages({ trigger: 'swipe', type: 'slide', ...more }), more);
+    page.evaluate((more) => openPages({ trigger: 'swipe', type: 'slide', ...more }), more);
 
   test('pages follow the finger and change when it has gone far enough', async () => {
     await swipe();
@@ -206,7 +198,7 @@ describeInChromium('pages', () => {
   test('the server chooses another page under the finger', async () => {
     await swipe();
     await drag([-20, 0], [-100, 0]);
-    await page.evaluate(() => pages.select(2));
+    await page.evaluate(() => select(2));
     await touch('touchMove', { x: 50, y: 50 });
     expect(await state()).toEqual(['c 0']);
     await touch('touchEnd');

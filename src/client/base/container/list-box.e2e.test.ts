@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import { loadClient } from '../../../../test/setup/client-browser.ts';
 import { recordScript } from '../../../../test/setup/records.ts';
 
 /** A list whose records come a little after it has asked for them. */
@@ -36,11 +37,10 @@ function serveList({ width = 300, rowWidth = '100%' } = {}): void {
     children: [row('template')],
   };
   server.open(list, { id: 'after', class: 'Input' });
-  Object.assign(globalThis, { server, sent });
+  Object.assign(globalThis, { sent });
 }
 
 declare global {
-  var server: InstanceType<typeof FakeServer>;
   var sent: unknown[];
 }
 
@@ -68,9 +68,8 @@ describeInChromium('a virtual list box', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await browser.newPage();
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
+    await loadClient(page);
     await page.addScriptTag({ content: recordScript });
-    await page.addStyleTag({ path: 'src/client/base/base.css' });
   });
   afterAll(() => browser.close());
   beforeEach(async () => {
@@ -98,7 +97,7 @@ describeInChromium('a virtual list box', () => {
 
   test('keys move the current record, and the focus goes with it', async () => {
     const answer = async (position: number): Promise<void> => {
-      await page.evaluate((cnt) => globalThis.server.send({ obj: 'list', id: 'updateElement', cnt }), {
+      await page.evaluate((cnt) => screenServer.send({ obj: 'list', id: 'updateElement', cnt }), {
         position,
       });
       await settle();
@@ -168,7 +167,7 @@ describeInChromium('a virtual list box', () => {
     await page.evaluate(() => (document.getElementById('app-ui')!.style.display = 'none'));
     await page.evaluate(() => {
       const cnt = { rowCount: 500 };
-      globalThis.server.send({ obj: 'list', id: 'updateElement', cnt });
+      screenServer.send({ obj: 'list', id: 'updateElement', cnt });
     });
     await settle();
     await page.evaluate(() => (document.getElementById('app-ui')!.style.display = ''));
@@ -179,7 +178,7 @@ describeInChromium('a virtual list box', () => {
   test('it follows the view of another client', async () => {
     await page.evaluate(() => {
       const cnt = { firstRec: 10, lastRec: 18, clid: { firstRec: 'other', lastRec: 'other' } };
-      globalThis.server.send({ obj: 'list', id: 'updateElement', cnt });
+      screenServer.send({ obj: 'list', id: 'updateElement', cnt });
     });
     await settle();
     expect(await page.evaluate(() => nodeOf('list').scrollTop)).toBe(500);

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import { loadClient } from '../../../../test/setup/client-browser.ts';
 
 /** A list of rows of 50 px below a title of 30 px, in a box that shows 200 px of them. */
 function openList(rows: number, more: object = {}) {
@@ -29,10 +30,6 @@ function openList(rows: number, more: object = {}) {
 
 const pause = (ms: number): Promise<void> => new Promise((done) => void setTimeout(done, ms));
 
-declare global {
-  var inPage: { openList: typeof openList; pause: typeof pause };
-}
-
 describeInChromium('scrolling', () => {
   let browser: Browser;
   let page: Page;
@@ -40,17 +37,12 @@ describeInChromium('scrolling', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await browser.newPage();
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.addStyleTag({ path: 'src/client/base/base.css' });
-    await page.addScriptTag({
-      content: `inPage = { openList: ${String(openList)}, pause: ${String(pause)} }`,
-    });
+    await loadClient(page, openList, pause);
   });
   afterAll(() => browser.close());
 
   test('what the user scrolls is reported, what the server sets is not', async () => {
     const seen = await page.evaluate(async () => {
-      const { openList, pause } = inPage;
       const list = openList(20);
       list.update({ scrollTop: 100 }, 'box');
       await pause(50);
@@ -66,7 +58,6 @@ describeInChromium('scrolling', () => {
 
   test('the current record comes into view, as little as it takes', async () => {
     const seen = await page.evaluate(async () => {
-      const { openList, pause } = inPage;
       const list = openList(20);
       const tops: number[] = [];
       for (const position of [3, 2, 10, 8, 2, 0]) {
@@ -81,7 +72,6 @@ describeInChromium('scrolling', () => {
 
   test('a record that comes late is awaited, and only the last one asked for', async () => {
     const seen = await page.evaluate(async () => {
-      const { openList, pause } = inPage;
       const list = openList(5);
       list.update({ position: 30 });
       await pause(50);
@@ -96,7 +86,6 @@ describeInChromium('scrolling', () => {
 
   test('a hidden container scrolls when it shows, to the end at most', async () => {
     const seen = await page.evaluate(async () => {
-      const { openList, pause } = inPage;
       const list = openList(20);
       list.update({ visible: false }, 'box');
       const container = elementOf('list') as unknown as {
@@ -114,7 +103,6 @@ describeInChromium('scrolling', () => {
 
   test('a scroll takes its time, also after a duration of 0 that says nothing', async () => {
     const seen = await page.evaluate(async () => {
-      const { openList, pause } = inPage;
       const list = openList(40, { scrollDuration: 300 });
       list.update({ scrollDuration: 0, position: 39 });
       await pause(100);
@@ -127,7 +115,6 @@ describeInChromium('scrolling', () => {
 
   test('a paged list asks once for the next page, near its end', async () => {
     const seen = await page.evaluate(async () => {
-      const { openList, pause } = inPage;
       const list = openList(20, { moreRows: 1 });
       const steps: unknown[] = [];
       const look = async (ms = 50): Promise<void> => {
@@ -157,8 +144,8 @@ describeInChromium('scrolling', () => {
 
   test('a page of rows that does not fill the screen is followed by the next', async () => {
     const seen = await page.evaluate(async () => {
-      const list = inPage.openList(2, { moreRows: 1 });
-      await inPage.pause(60);
+      const list = openList(2, { moreRows: 1 });
+      await pause(60);
       return list.events();
     });
     expect(seen).toEqual(['list chgProp scrollTop 0', 'list onNextPage 0']);
@@ -166,7 +153,6 @@ describeInChromium('scrolling', () => {
 
   test('so is one whose rows came before anybody saw it', async () => {
     const seen = await page.evaluate(async () => {
-      const { openList, pause } = inPage;
       const list = openList(2, { moreRows: 1 });
       list.update({ visible: false }, 'box');
       await pause(60);

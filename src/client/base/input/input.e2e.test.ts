@@ -1,12 +1,12 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import { loadClient } from '../../../../test/setup/client-browser.ts';
 
 function openField(definition: object): void {
   const server = new FakeServer();
   server.open({ id: 'a', class: 'Input', ...definition }, { id: 'after', class: 'Input' });
   nodeOf('a').focus();
-  Object.assign(globalThis, { screenServer: server });
 }
 
 describeInChromium('fields', () => {
@@ -19,8 +19,7 @@ describeInChromium('fields', () => {
     // A place with an address, for uploads.
     await page.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
     await page.goto('http://app.test/club/');
-    await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.addScriptTag({ content: String(openField) });
+    await loadClient(page, openField);
   });
   afterAll(() => browser.close());
 

@@ -6,6 +6,7 @@ import { cloud } from '../documents/cloud.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { memoTypes, plainText, type MemoCode, type MemoType } from '../rules/memo-types.ts';
+import { settings } from '../settings.ts';
 import { writeLine } from './session-log.ts';
 
 /** What members read on their phones' lock screens. */
@@ -50,12 +51,11 @@ export function handOver(app: Session, message: PushMessage, phone: PushTarget):
 
 // ---- On the member's phone ----
 
-/** The number of the club's project with Android's push service. It is no secret, and the club fills it in. */
-const project = '000000000000';
-
 /** Registers the phone for pushes and gives its token. */
 export function* registerForPushes({ device }: Session): Waiting<string> {
-  return yield* device.notification.register(device['operatingSystem'] === 'android' ? project : undefined);
+  return yield* device.notification.register(
+    device['operatingSystem'] === 'android' ? settings.pushProject : undefined,
+  );
 }
 
 /** Takes the number of pushes from the app's icon, and the member starts to count anew. A failure is only logged. */

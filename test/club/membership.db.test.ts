@@ -67,7 +67,6 @@ test.each([
 
   await user.press(form.btnIscriviti);
   await until(() => form.fldLuogoNascita.errorText, 'Inserire il luogo di nascita.');
-  await user.type(form.fldTelefono, '', 'errorText');
   await user.type(form.fldTelefono, '0');
   await until(() => form.fldTelefono.errorText, '');
   expect(form.fldLuogoNascita.errorText).not.toBe('');
@@ -82,7 +81,6 @@ test.each([
     form.fldCognomeNomeGenitore,
     form.fldLuogoNascitaGenitore,
   ]) {
-    await user.type(field, '', 'errorText'); // as the page reports it before the text
     await user.type(field, 'Lodi');
   }
   await user.type(form.fldDataNascitaGenitore, '1980-02-03T00:00:00+01:00');

@@ -219,7 +219,6 @@ test('the own profile follows the member, and is stored with a tap', async () =>
   expect(profile.txtFototessera.visible).toBe(false);
 
   const enter = async (text: string): Promise<void> => {
-    await user.type(profile.fldNick, '', 'errorText'); // a field tells first that the page finds nothing wrong
     await user.type(profile.fldNick, text);
     await user.send({ obj: profile.fldNick.id, id: 'onInput', content: {} });
   };

@@ -17,7 +17,8 @@ export class ClubUser extends FakeClient {
     await this.send({ obj, id: 'onClick' });
   }
   async type({ id: obj }: { id: string }, value: unknown, name = 'value'): Promise<void> {
-    await this.send({ obj, id: 'chgProp', content: { name, value } });
+    const error = { name: 'errorText', value: '' }; // a field tells first that the page finds nothing wrong
+    await this.send(...[error, { name, value }].map((content) => ({ obj, id: 'chgProp', content })));
   }
   /** Waits for a question or a message and presses one of its buttons; gives what it said. */
   async answer(res: number): Promise<string> {

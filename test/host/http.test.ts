@@ -152,6 +152,8 @@ describe('files', () => {
     write(path.join(host.www, '../server/app.js'), 'class');
     write(path.join(host.www, '../host.mjs'), 'x');
     write(path.join(host.dataDir, 'apps/club/files/private/log/a.json'), 'x');
+    write(path.join(host.dataDir, 'apps/club/files/_logs/a.json'), 'x');
+    write(path.join(host.dataDir, 'apps/club/files/temp/Club.log'), 'x');
     write(path.join(host.dataDir, 'apps/club/files/film.mp4'), '0123456789');
     for (const photo of ['0b5e1c1e-9d2f-4a43-8a51-6d0f5a3f7c11', 'foto1']) {
       write(path.join(host.dataDir, `apps/club/files/uploaded/${photo}.jpg`), 'x');
@@ -194,6 +196,8 @@ describe('files', () => {
     ['server/..%2fhost.mjs', 404],
     ['files/private/log/a.json', 404],
     ['files//private/log/a.json', 404],
+    ['files/_logs/a.json', 404],
+    ['files/temp/Club.log', 404],
     ['files/%70rivate/log/a.json', 404],
     ['files/uploaded/..%2fprivate/log/a.json', 404],
     ['client/%', 404],

@@ -5,7 +5,7 @@ import type { Settings } from '../settings.ts';
 import { callerAddress } from './addresses.ts';
 import { AppRequests } from './app-requests.ts';
 import { Entry } from './entry.ts';
-import { Files } from './files.ts';
+import { Files, type Found } from './files.ts';
 import { mediaOf, runsScripts } from './media-types.ts';
 import { isListed } from './origins.ts';
 import { answerFailure, redirect, Refusal, type Visit } from './visit.ts';
@@ -27,6 +27,10 @@ function keepShipped(file: string, { v: version }: Record<string, string>): stri
   const isLook = /^(image|font)/.test(mediaOf(file).type);
   return isLook ? 'max-age=3600, stale-while-revalidate=2592000' : 'no-cache';
 }
+
+/** What the app writes for itself: its private files, the records of its use, and its logs, which hold statements. */
+const isKeptBack = ({ file, folder }: Found): boolean =>
+  folder === 'private' || folder === '_logs' || file.toLowerCase().endsWith('.log');
 
 /** How long a visitor waits for an app that is just starting. */
 const startPatience = 10_000;
@@ -103,7 +107,7 @@ export class Site {
     const ofApp = name.startsWith('files/');
     const files = ofApp ? this.#public : name.startsWith('server/') ? this.#shipped : this.#client;
     const found = await files.find(name.replace(/^(files|client)\//, ''));
-    if (!found || (ofApp && found.folder === 'private')) throw new Refusal(404, 'There is nothing here.');
+    if (!found || (ofApp && isKeptBack(found))) throw new Refusal(404, 'There is nothing here.');
     response.setHeader('Cache-Control', ofApp ? keepOwn(found.file) : keepShipped(found.file, visit.query));
     if (ofApp && runsScripts(found.file)) {
       response.appendHeader('Content-Security-Policy', 'sandbox');

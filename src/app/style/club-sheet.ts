@@ -182,6 +182,19 @@ ion-tabbar .has-icon .tab-badge {
   right: calc(50% - 22px);
 }
 
+[data-look="md"] .segment-button:not(.segment-activated) {
+  color: $vibrant;
+  opacity: 1;
+}
+
+/* Boxes */
+
+[data-look="md"] .alert-message {
+  color: rgb(0 0 0 / 70%);
+}
+[data-look="ios"] .action-sheet-button:not(.action-sheet-destructive) {
+  color: $primary;
+}
 /* Messages that pass by lie over the tabs. */
 .toast-wrapper,
 .toast-container {

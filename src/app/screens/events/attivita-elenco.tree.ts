@@ -1,7 +1,7 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { eventRow } from '../shared/event-row.ts';
-import { page } from '../shared/page.ts';
+import { columnWidth, page } from '../shared/page.ts';
 
 export const tree = [
   page('IonNavBar', 'Attività', [
@@ -9,6 +9,7 @@ export const tree = [
       class: 'Container',
       name: 'cntTitolo',
       className: 'padding',
+      style: columnWidth,
       children: [
         {
           class: 'Container',
@@ -50,6 +51,7 @@ export const tree = [
     {
       class: 'Container',
       name: 'LstContainerAttivita',
+      style: columnWidth,
       children: [
         {
           class: 'Container',

@@ -22,6 +22,7 @@ const text = <const N extends string>(name: N) =>
 const strip = <const N extends string, const T extends string, const H extends string>(
   name: N,
   template: T,
+  label: string,
   handler: H,
 ) =>
   ({
@@ -30,7 +31,10 @@ const strip = <const N extends string, const T extends string, const H extends s
     className: 'partecipanti',
     debouncingTimeout: 5000,
     _on: { onClick: handler },
-    children: [{ class: 'IonAvatar', name: template }],
+    children: [
+      { class: 'IonAvatar', name: template },
+      { class: 'Container', className: 'sr-only', innerText: label },
+    ],
   }) as const;
 
 const button = { class: 'IonButton', round: true, block: true } as const;
@@ -105,7 +109,7 @@ const details = [
     name: 'cntPrenotabile',
     children: [
       heading('TitoloPartecipanti', ''),
-      strip('partecipantiContainer', 'Template', 'apriPartecipanti'),
+      strip('partecipantiContainer', 'Template', 'Mostra i partecipanti', 'apriPartecipanti'),
       {
         class: 'IonButton',
         name: 'btnPartecipa',
@@ -122,7 +126,7 @@ const details = [
     ],
   },
   heading('TitoloTerzoTempo', ''),
-  strip('partecipantiContainerTT', 'TemplateTT', 'apriTerzoTempo'),
+  strip('partecipantiContainerTT', 'TemplateTT', 'Mostra chi viene al terzo tempo', 'apriTerzoTempo'),
   {
     class: 'Container',
     name: 'Container',

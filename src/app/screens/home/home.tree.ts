@@ -3,6 +3,7 @@ import { News } from '../../documents/news.ts';
 import { TipoAttivita } from '../../documents/tipo-attivita.ts';
 import { menuEntry } from '../../navigation/menu-entries.ts';
 import { memoList, memoMap } from '../shared/memo-list.ts';
+import { columnWidth } from '../shared/page.ts';
 import { profileMap } from '../shared/profile-form.ts';
 import { swipeDelete } from '../shared/swipe-delete.ts';
 import { addButton, tabPage } from './header.ts';
@@ -29,7 +30,7 @@ const activityTab = {
           class: 'Container',
           name: 'cntTipoAttivita',
           className: 'partecipanti-wizard',
-          style: { maxWidth: '700px', margin: '0 auto', padding: '0 8px 8px' },
+          style: { ...columnWidth, padding: '0 8px 8px' },
           children: [
             {
               class: 'Container',
@@ -99,6 +100,7 @@ const newsTab = {
         {
           class: 'Container',
           name: 'ListContainerNews',
+          style: columnWidth,
           children: [
             {
               class: 'IonList',

@@ -1,8 +1,8 @@
 import { Evento } from '../../documents/evento.ts';
 import { eventRow } from '../shared/event-row.ts';
+import { column, columnWidth } from '../shared/page.ts';
 import { tabPage } from './header.ts';
 import type { Venue } from './venues.ts';
-import { column } from '../shared/page.ts';
 
 const contact = <const N extends string>(name: N, innerText: string) =>
   ({
@@ -67,6 +67,7 @@ export const venueTab = <const V extends Venue, const H extends readonly unknown
           {
             class: 'Container',
             name: `cntPrincipale${s}`,
+            style: columnWidth,
             children: [
               {
                 class: 'Container',

@@ -6,12 +6,9 @@ import type { Bacheca as Memo } from '../../documents/bacheca.ts';
 import { clubScreen } from '../screen.ts';
 import { loadMemos, markRead, memoList, memoMap, showMemo, swipeMemo } from '../shared/memo-list.ts';
 import { openTarget } from '../shared/memo-target.ts';
-import { column, page } from '../shared/page.ts';
+import { page } from '../shared/page.ts';
 
-const tree = [
-  page('IonNavBar', 'Bacheca', [column(memoList)]),
-  memoMap,
-] as const satisfies readonly Definition[];
+const tree = [page('IonNavBar', 'Bacheca', [memoList]), memoMap] as const satisfies readonly Definition[];
 
 /** The notice board as a screen of its own. */
 export class Bacheca extends clubScreen(tree) implements HandlersOf<typeof tree> {

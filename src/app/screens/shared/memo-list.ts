@@ -8,6 +8,7 @@ import { SwipeElimina, vltTipoNotifica } from '../../values/club-lists.ts';
 import type { ClubScreen } from '../screen.ts';
 import { deleteOrTell, question } from './dialogs.ts';
 import { newest } from './newest.ts';
+import { columnWidth } from './page.ts';
 import { isStaff, swipeDelete } from './swipe-delete.ts';
 
 /** The notice board. A screen that has it names its handlers `apriMemo`, `scorriMemo` and `componiMemo`. */
@@ -15,6 +16,7 @@ import { isStaff, swipeDelete } from './swipe-delete.ts';
 export const memoList = {
   class: 'Container',
   name: 'ListContainerMemo',
+  style: columnWidth,
   children: [
     {
       class: 'IonList',

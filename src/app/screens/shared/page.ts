@@ -35,6 +35,9 @@ export const page = <
     ],
   }) as const;
 
-/** Holds the content of a page. On wide screens its lines stay as short as one can read them. */
+/** On wide screens lines stay as short as one can read them. */
+export const columnWidth = { maxWidth: '700px', margin: '0 auto' } as const;
+
+/** Holds the content of a page. */
 export const column = <const C extends readonly unknown[]>(...children: C) =>
-  ({ class: 'Container', style: { maxWidth: '700px', margin: '0 auto' }, children }) as const;
+  ({ class: 'Container', style: columnWidth, children }) as const;

@@ -55,6 +55,7 @@ export const grade = <
     {
       class: 'IonItem',
       children: [
+        { class: 'IonLabel', className: 'sr-only', innerText: label },
         {
           class: 'IonRange',
           name: range,

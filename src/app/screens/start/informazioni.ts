@@ -6,11 +6,17 @@ import { settings } from '../../settings.ts';
 import { clubScreen } from '../screen.ts';
 import { page } from '../shared/page.ts';
 
-const row = <const N extends string, const L extends string>(name: N, label: L, innerText: string) =>
+const row = <const N extends string, const L extends string>(
+  name: N,
+  label: L,
+  innerText: string,
+  visible = false,
+) =>
   ({
     class: 'IonItem',
     type: 'default',
     name,
+    visible,
     children: [{ class: 'IonLabel', name: label, innerText }],
   }) as const;
 
@@ -20,7 +26,7 @@ const tree = [
       class: 'IonList',
       name: 'IonList',
       children: [
-        row('Versione', 'VersioneApp', 'v. app 1.2.0'),
+        row('Versione', 'VersioneApp', 'v. app 1.2.0', true),
         row('Nome', 'VersioneApp', 'Nome'),
         row('OS', 'Os', 'os'),
         row('VersioneOS', 'VersioneOS', '6.0'),
@@ -48,7 +54,13 @@ export class Informazioni extends clubScreen(tree) implements HandlersOf<typeof 
     columns['OS']!.addElement(OS.Os);
     columns['OSVersione']!.addElement(VersioneOS.VersioneOS);
     columns['Lingua']!.addElement(Lingua.Lingua);
-    this.dmDispositivo.document = (yield* this.member.getDispositivo()) ?? new Dispositivo(this.app);
+    const phone = yield* this.member.getDispositivo();
+    if (!phone) return; // nobody registers a browser
+    this.dmDispositivo.document = phone;
+    Nome.visible = Boolean(phone.Nome);
+    OS.visible = Boolean(phone.OS);
+    VersioneOS.visible = Boolean(phone.OSVersione);
+    Lingua.visible = Boolean(phone.Lingua);
   }
   *openMaker(): Waiting<void> {
     yield* this.app.open(settings.makerUrl);

@@ -3,6 +3,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { later, owned } from '../ui/owned.ts';
+import { isScript } from '../ui/script-address.ts';
 import { isUnwanted, StoreBanner, type Platform } from './store-banner.ts';
 
 /** An empty value changes nothing. */
@@ -18,7 +19,7 @@ const properties: PropertyTable<AppBanner, Properties> = {
   itunesAppId: keep('itunesAppId'),
   gplayAppId: keep('gplayAppId'),
   argument(widget, link) {
-    if (!/^(javascript|data|vbscript):/i.test(link.trim())) keep('argument')(widget, link);
+    if (!isScript(widget, link)) keep('argument')(widget, link);
   },
   title: keep('title'),
   author: keep('author'),

@@ -6,7 +6,7 @@ import { actAsButton } from '../ui/reach.ts';
 
 const properties: PropertyTable<Button, Properties> = {
   cmdKey(button, key) {
-    button.cmdKey = key.toUpperCase();
+    button.cmdKey = String(key ?? '').toUpperCase();
   },
 };
 

@@ -10,7 +10,7 @@ import { peersOf, RowDrag, takePlace } from './row-drag.ts';
 
 const properties: PropertyTable<ListSorter, Properties> = {
   src(sorter, source) {
-    sorter.showHandle(source);
+    if (source) sorter.showHandle(source);
   },
   className(sorter, names) {
     sorter.ownClasses = names;

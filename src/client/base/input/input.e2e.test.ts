@@ -46,6 +46,14 @@ describeInChromium('fields', () => {
     expect(await value()).toBe('9.75');
   });
 
+  test('a number that was mended is told when the user leaves the field', async () => {
+    await open({ type: 'number' });
+    await page.keyboard.type('5-3');
+    expect(await values()).toEqual([]);
+    await page.keyboard.press('Tab');
+    expect([await value(), await values()]).toEqual(['53', [53]]);
+  });
+
   test('the caret stays before the same characters', async () => {
     await open({ type: 'number', step: 0.01, value: 1.23 });
     for (const key of ['ArrowLeft', 'ArrowLeft', '9', '8']) await page.keyboard.press(key);

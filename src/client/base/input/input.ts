@@ -122,6 +122,8 @@ export class Input extends Element {
   declare handlers?: string[];
   declare sendOnChange?: boolean;
   declare sendOnInput?: boolean;
+  /** The text was repaired since it was last reported: for the page that is no change of the user's, so none follows. */
+  declare isRepaired?: boolean;
 
   override build(definition: WidgetDefinition): void {
     const type = definition['type'] as string | undefined;
@@ -187,12 +189,16 @@ export class Input extends Element {
     takeComma(domObj);
     domObj.onchange = (event) => this.onFieldChange(event);
     domObj.oninput = (event) => this.onFieldInput(event);
+    domObj.addEventListener('blur', (event) => {
+      if (this.isRepaired) this.onFieldChange(event);
+    });
   }
 
   /** The user has done with the field. */
   onFieldChange(event?: Event): void {
     if (this.sendOnInput && !this.sendOnChange) return; // told as it was typed
     this.validate();
+    this.isRepaired = false;
     this.checkError(true);
     this.commit(event);
   }
@@ -231,8 +237,9 @@ export class Input extends Element {
     const { text, after } = readShown(field);
     const repaired = repairNumber(text, field);
     if (repaired === undefined) return false;
-    if (repaired !== text) writeShown(field, { text: repaired, after });
-    return true;
+    if (repaired === text) return true;
+    writeShown(field, { text: repaired, after });
+    return (this.isRepaired = true);
   }
 
   /** The page must not take an earlier error for one of the present value. */

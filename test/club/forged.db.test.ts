@@ -67,6 +67,11 @@ test('what hangs below a document is judged by its true key', async () => {
     false,
     "Impossibile partecipare quando l'evento è chiuso.",
   ]);
+
+  const twice = (await outcome(CVDB.Evento.loadByKey(phone, open.Codice)))!;
+  for (const _ of [1, 2])
+    twice.Partecipanti.add(create(phone, 'Partecipante', { IDUtente: bruno!.Codice }), own);
+  expect(await outcome(twice.save())).toBe(false);
 });
 
 test('a browser deletes no more than a phone, and nobody applies twice', async () => {

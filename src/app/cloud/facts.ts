@@ -2,6 +2,7 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { Evento } from '../documents/evento.ts';
+import type { Partecipante } from '../documents/partecipante.ts';
 import { CVDB, type DocumentName } from '../documents/registry.ts';
 import { wordMemo } from './memos.ts';
 import type { Asker, Facts } from './rights.ts';
@@ -14,7 +15,8 @@ import { offeredItem } from './stock.ts';
 type Find<D> = (app: Session, row: D, by: NonNullable<Asker>) => Waiting<Facts>;
 
 const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]>> } = {
-  *Partecipante(app, { IDEvento, IDUtente, Tipo }, by) {
+  *Partecipante(app, wanted, by) {
+    const { IDEvento, IDUtente, Tipo } = wanted;
     // Before the member's lock: whoever concludes the event holds it and goes on to its riders.
     yield* sql(app, 'select 1 from Eventi where Codice = $1 for key share', IDEvento);
     yield* lockMember(app, by.Codice);
@@ -24,7 +26,8 @@ const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]
     const { booked, ...dates } = row;
     const event = new CVDB.Evento(app, dates);
     const { Aperto, Stato, DataScadenzaPr } = event;
-    return { event: { Aperto, Stato, DataScadenzaPr, mealRefusal: event.checkPrenTT(), booked } };
+    const mealRefusal = event.checkPrenTT();
+    return { event: { Aperto, Stato, DataScadenzaPr, mealRefusal, booked: booked || comesTwice(wanted) } };
   },
   *Prenotazione(app, booking) {
     if (booking.inserted) return { item: yield* offeredItem(app, booking) };
@@ -48,6 +51,13 @@ const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]
     return { memo: { TipoDue: null, ...(yield* wordMemo(app, Codice, Tipo!, IDCodice!)) } };
   },
 };
+
+/** A phone may hang a second row below the event that it saves. */
+const comesTwice = (wanted: Partecipante): boolean =>
+  (wanted.collection?.getLoopCollection() as Partecipante[] | undefined)?.some(
+    (other) =>
+      other !== wanted && other.inserted && other.IDUtente === wanted.IDUtente && other.Tipo === wanted.Tipo,
+  ) ?? false;
 
 const askEvent = `select
     Aperto as "Aperto", Stato as "Stato", DataScadenzaPr as "DataScadenzaPr", DataScadenzaTT as "DataScadenzaTT",

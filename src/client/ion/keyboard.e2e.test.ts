@@ -1,6 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
+import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import { openIonPage } from '../../../test/setup/ion-browser.ts';
+import type { ElementConfig } from '../../shared/wire/element-config.ts';
 
 const agents = {
   ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 16_0 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148 Safari/604.1',
@@ -9,11 +11,23 @@ const agents = {
 };
 
 /** A page of 700 px; the lower edge of its field is at 500 px. */
-const markup = `<style>
-    ion-page, scroll-content { position: absolute; inset: 0; overflow: auto }
-    input { position: absolute; top: 470px; height: 30px; box-sizing: border-box }
-  </style>
-  <ion-page><scroll-content><input><div style="height: 2000px"></div></scroll-content></ion-page>`;
+const content: ElementConfig = {
+  id: 'content',
+  class: 'IonContent',
+  children: [
+    {
+      id: 'field',
+      class: 'Input',
+      style: 'position: absolute; top: 470px; height: 30px; box-sizing: border-box',
+    },
+    { id: 'long', class: 'Container', style: 'height: 2000px' },
+  ],
+};
+const footer: ElementConfig = {
+  id: 'footer',
+  class: 'IonFooter',
+  children: [{ id: 'bar', class: 'Container', style: 'height: 50px' }],
+};
 
 describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (system) => {
   let browser: Browser;
@@ -21,24 +35,20 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
 
   beforeAll(async () => {
     browser = await launchChromium();
-    const viewport = { width: 400, height: 700 };
-    page = await browser.newPage({
+    page = await openIonPage(browser, 'ios', {
       userAgent: agents[system],
-      viewport,
       screen: { width: 400, height: 800 },
     });
-    await page.addScriptTag({ content: await scriptOf('test/setup/ion-page.ts') });
   });
   afterAll(() => browser.close());
 
-  beforeEach(() =>
-    page.evaluate((html) => {
-      document.body.style.cssText = 'position: fixed; inset: 0; margin: 0';
-      globalThis.server = startIon();
-      document.getElementById('app-ui')!.innerHTML = html;
-      document.querySelector('input')!.focus();
-    }, markup),
-  );
+  const open = (...children: ElementConfig[]): Promise<void> =>
+    page.evaluate((elements) => {
+      globalThis.server = startIon('ios');
+      server.open({ id: 'page', class: 'IonPage', children: elements });
+      nodeOf('field').focus();
+    }, children);
+  beforeEach(() => open(content));
 
   /** What the phone reports. */
   const report = (keyboard: boolean, keyboardHeight?: number): Promise<void> =>
@@ -46,11 +56,11 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
   /** Keys that a widget draws itself, 260 px high. */
   const ownKeys = (shown: boolean): Promise<void> =>
     page.evaluate((on) => IonHelper.onChangeKeyboardVisibility(on, 260), shown);
-  /** The room made below the page, and how far it is scrolled in the end. */
+  /** Where the page ends, and how far it is scrolled in the end. */
   async function state(): Promise<unknown[]> {
     await page.waitForTimeout(500);
     return page.evaluate(() => [
-      document.querySelector<HTMLElement>('ion-page')!.style.bottom,
+      nodeOf('page').getBoundingClientRect().bottom,
       document.querySelector('scroll-content')!.scrollTop,
     ]);
   }
@@ -58,22 +68,29 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
   if (system === 'ios') {
     test('the page ends at the keyboard, the field stands above it, and all of it is undone', async () => {
       await report(true, 300);
-      expect(await state()).toEqual(['300px', 110]);
+      expect(await state()).toEqual([400, 110]);
       await report(true, 320);
-      expect(await state()).toEqual(['320px', 110]);
+      expect(await state()).toEqual([380, 110]);
       await report(false);
-      expect(await state()).toEqual(['', 110]);
+      expect(await state()).toEqual([700, 110]);
+    });
+
+    test('a footer stands between the field and the keyboard', async () => {
+      await open(content, footer);
+      await report(true, 300);
+      expect(await state()).toEqual([400, 160]);
+      await report(false);
     });
 
     test('a field that stays in view moves nothing', async () => {
       await report(true, 100);
-      expect(await state()).toEqual(['', 0]);
+      expect(await state()).toEqual([700, 0]);
       await report(false);
     });
   } else {
     test('the system makes room itself, and the field loses the focus with the keyboard', async () => {
       await report(true, 300);
-      expect(await state()).toEqual(['', 0]);
+      expect(await state()).toEqual([700, 0]);
       await report(false);
       expect(await page.evaluate(() => document.activeElement!.tagName)).toBe('BODY');
     });
@@ -83,8 +100,8 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
     await report(true, 100);
     await ownKeys(true);
     await report(false);
-    expect(await state()).toEqual(['260px', 70]);
+    expect(await state()).toEqual([440, 70]);
     await ownKeys(false);
-    expect(await state()).toEqual(['', 70]);
+    expect(await state()).toEqual([700, 70]);
   });
 });

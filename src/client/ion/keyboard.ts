@@ -83,8 +83,10 @@ function makeRoom(field: HTMLElement, height: number): void {
   }
   if (!scrolled) return;
   const { scrollTop: from } = scrolled;
+  // A footer stands on the keyboard now, and the field above that.
+  const by = Math.max(amount, lowerEdge(field) - lowerEdge(scrolled) + gap);
   const step = (top: number): void => void (scrolled.scrollTop = top);
-  const stop = tween({ from, to: from + amount, duration: 400, easing: 'easeOutQuart', step });
+  const stop = tween({ from, to: from + by, duration: 400, easing: 'easeOutQuart', step });
   if (open) open.stopScroll = stop;
 }
 

@@ -191,6 +191,7 @@ test('staff offer something, members book it and change their minds, staff hand 
   await user.answer(1);
   expect(await user.answer(0)).toContain('errori');
   expect(user.app.main.getActivePage()).toBe(counter);
+  await until(() => [counter.txtTotale.innerText, counter.dmPrenotazioni.length], ['0.00 €', 0]);
   expect(await bookings()).toEqual(['bruno 2 L C']);
 }, 30_000);
 

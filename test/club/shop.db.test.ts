@@ -80,6 +80,11 @@ test('two members book an item at once, one changes her mind, the other gets his
   const handed = (await outcome(CVDB.Prenotazione.loadByKey(ada.app!, { Codice: two.Codice })))!;
   Object.assign(handed, { Stato: 'C', IDUtenteConsegna: ada.Codice, DataConsegna: new Date() });
   expect(await outcome(handed.save())).toBe(true);
+  Object.assign(shown, { Stato: 'C', IDUtenteConsegna: carla.Codice }); // by somebody who has not seen it
+  expect([await outcome(shown.save()), shown.rowError]).toEqual([
+    false,
+    'La prenotazione è già stata ritirata',
+  ]);
   handed.deleted = true;
   expect(await outcome(handed.save())).toBe(false);
   await outcome(shown.reload());

@@ -29,16 +29,20 @@ export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<voi
   yield* booking.aggiornaGadget();
 }
 
-/** Whoever changes or hands over what its member has just deleted has to hear of it: the database would say nothing. */
+/**
+ * Whoever changes or hands over what its member has just deleted, or what somebody else has just handed over, has to hear of
+ * it: the database would say nothing.
+ */
 function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
   yield* lockItem(booking.app!, booking.IDMerchandising);
-  const [row] = yield* sql(
+  const [row] = yield* sql<{ state: string }>(
     booking.app!,
-    'select 1 from Prenotazione where Codice = $1 for update',
+    'select Stato as state from Prenotazione where Codice = $1 for update',
     booking.Codice,
   );
-  if (row) return;
-  booking.setError('La prenotazione non esiste più');
+  const isCollected = row?.state === vlStatoPrenotazione.Ritirato;
+  if (row && !(isCollected && 'IDUtenteConsegna' in (booking.originalValues ?? {}))) return;
+  booking.setError(row ? 'La prenotazione è già stata ritirata' : 'La prenotazione non esiste più');
   step.cancel = true;
 }
 

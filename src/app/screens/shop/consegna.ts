@@ -99,13 +99,21 @@ const tree = [
 
 /** Staff hand over what a member has booked. */
 export class Consegna extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  declare biker: string;
   declare booked: BookedItems;
 
   override *onLoad({ biker }: Routes['Consegna']): Waiting<void> {
-    const { app } = this;
+    this.biker = biker;
+    yield* this.loadOpen();
+  }
+  /** Shows what there is still to collect. What was ticked before stays so. */
+  private *loadOpen(): Waiting<void> {
+    const { app, biker } = this;
+    const ticked = new Set(this.selected.map(({ Codice }) => Codice));
     const open = { IDUtente: biker, Stato: vlStatoPrenotazione.Prenotato };
     const bookings = yield* CVDB.Prenotazione.loadCollection(app, open);
     const all = bookings.getLoopCollection();
+    for (const booking of all) if (ticked.has(booking.Codice)) booking.Selected = true;
     this.booked = yield* bookedItems(app, all);
     this.txtTotale.innerText = this.sumOf(all);
     this.dmPrenotazioni.collection = bookings;
@@ -145,6 +153,8 @@ export class Consegna extends clubScreen(tree) implements HandlersOf<typeof tree
     }
     for (const booking of open) if (booking.updated) booking.restoreOriginal();
     yield* saveFailed(app);
+    yield* this.loadOpen(); // some may be gone
+    this.calcolaPrezzo();
   }
 
   *apriConsegna(): Waiting<void> {

@@ -189,6 +189,9 @@ ion-tabbar .has-icon .tab-badge {
 
 /* Boxes */
 
+.alert-message {
+  text-wrap: pretty; /* no question mark on a line of its own */
+}
 [data-look="md"] .alert-message {
   color: rgb(0 0 0 / 70%);
 }
@@ -261,6 +264,9 @@ ion-list .item-input.input-has-focus:last-child {
 .datetime-error-message {
   padding-bottom: 4px;
   color: #ff7070;
+}
+ion-content .item:not(.black) .text-input-clear-icon {
+  filter: invert(1);
 }
 .text-input:-webkit-autofill {
   -webkit-text-fill-color: #fff;
@@ -415,6 +421,8 @@ ${colourRules}
   display: none;
 }
 .button-secondary,
+.button-vibrant,
+.badge-secondary,
 [data-look="ios"] ion-segment[secondary] .segment-activated {
   color: $dark;
 }

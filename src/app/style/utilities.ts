@@ -129,6 +129,11 @@ export const utilities = [
   rule('text-transform-none', 'text-transform:none'),
   rule('line-through', 'text-decoration:line-through'),
   rule('text-nowrap', 'overflow:hidden;white-space:nowrap;text-overflow:ellipsis'),
+  // Of a text with several lines only the first one shows.
+  rule(
+    'text-nowrap:has(br)',
+    'display:-webkit-box;-webkit-box-orient:vertical;-webkit-line-clamp:1;white-space:normal',
+  ),
   ...['baseline', 'top', 'middle', 'bottom', 'text-bottom', 'text-top'].map((place) =>
     rule(`align-${place}`, important('vertical-align', place)),
   ),

@@ -97,7 +97,7 @@ export const tree = [
                       class: 'IonText',
                       name: 'DescrizioneVideo',
                       type: 'p',
-                      className: 'margin-0 padding-horizontal padding-bottom font-small text-nowrap',
+                      className: 'margin-0 padding-horizontal font-small text-nowrap',
                     },
                   ],
                 },

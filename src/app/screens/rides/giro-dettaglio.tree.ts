@@ -130,7 +130,7 @@ export const tree = [
         class: 'IonCard',
         name: 'IonCard',
         children: [
-          pictureStrip,
+          { ...pictureStrip, alt: 'La foto del giro' },
           {
             class: 'IonCardSection',
             name: 'Content',

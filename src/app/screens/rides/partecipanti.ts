@@ -133,6 +133,7 @@ export class Partecipanti extends clubScreen(tree) implements HandlersOf<typeof 
 
   componiUtente({ document }: RowOf<Partecipanti['dmUtente']>, box: Partecipanti['Template']): void {
     box.Avatar.src = document.getSrcAvatar();
+    box.Avatar.alt = document.Partecipa ? 'Presente' : 'Assente';
     if (document.Partecipa) box.removeClass('inactive');
     else box.addClass('inactive');
   }

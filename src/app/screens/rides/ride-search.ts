@@ -5,7 +5,7 @@ import { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
 import type { ClubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
-import { page } from '../shared/page.ts';
+import { columnWidth, page } from '../shared/page.ts';
 
 /** A page with all rides of the catalogue, and a field that finds them by title: it calls `cerca` and `svuota`. */
 export const searchPage = <
@@ -27,6 +27,7 @@ const searchbar = {
   name: 'Searchbar',
   placeholder: 'Cerca un giro',
   cancelText: 'Annulla',
+  style: columnWidth,
   _on: { onChange: 'cerca', onInput: 'svuota' },
 } as const;
 

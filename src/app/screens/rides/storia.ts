@@ -8,12 +8,16 @@ import { Evento } from '../../documents/evento.ts';
 import { loadParticipants } from '../../services/participants.ts';
 import { vltStatoEventi } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
+import { nothing } from '../shared/nothing.ts';
 import { column, page } from '../shared/page.ts';
 import { pastEvent, showPastEvent } from '../shared/past-event.ts';
 
 const tree = [
   page('IonNavBar', 'Archivio Eventi', [
-    column({ class: 'IonList', name: 'IonList', children: [pastEvent('Template', 'apri')] }),
+    column(
+      { class: 'IonList', name: 'IonList', children: [pastEvent('Template', 'apri')] },
+      nothing('NessunEvento', 'Nessun evento'),
+    ),
   ]),
   {
     class: 'Collection',
@@ -45,6 +49,7 @@ export class Storia extends clubScreen(tree) implements HandlersOf<typeof tree> 
     dmStoria.addFilter('Stato', `#${vltStatoEventi.Annullato}`);
     dmStoria.orderBy = 'DaData desc';
     yield* dmStoria.reload();
+    this.NessunEvento.visible = !dmStoria.length;
   }
   /** For all events of a page at once. Without the riders they show all the same. */
   private *countRiders(): Waiting<void> {

@@ -16,6 +16,7 @@ const image = <const N extends string>(name: N, width: string, height: string) =
   ({
     class: 'Image',
     name,
+    alt: `Foto ${name.at(-1)}`,
     style: { width, height, objectFit: 'cover' },
     _on: { onClick: 'apriFoto' },
   }) as const;

@@ -30,7 +30,13 @@ const photo = <const D extends string, const I extends string, const F extends s
           class: 'IonCard',
           name: 'IonCard',
           children: [
-            { class: 'Image', name: image, className: 'photo-slot', _on: { onClick: 'scegliFoto' } },
+            {
+              class: 'Image',
+              name: image,
+              alt: title,
+              className: 'photo-slot',
+              _on: { onClick: 'scegliFoto' },
+            },
           ],
         },
       ],

@@ -124,6 +124,18 @@ describeInChromium('a swipe menu', () => {
     expect([await menus(), (await told()).filter((event) => event !== 'onClick')]).toEqual([0, []]);
   });
 
+  test('the keyboard reaches the commands', async () => {
+    await open();
+    await page.focus('#b');
+    await page.keyboard.press('ArrowLeft');
+    await settled('b', -120);
+    await told();
+    for (const key of ['Tab', 'Enter']) await page.keyboard.press(key);
+    expect(await told()).toEqual(['onSwipeSelected del', '-120 to 0', false]);
+    expect(await page.evaluate(() => document.activeElement!.id)).toBe('b');
+    await page.waitForFunction(() => !document.querySelector('.swipe-menu'));
+  });
+
   test('a quick swipe stands for the default command', async () => {
     await open({ default: 'Delete' });
     await page.mouse.move(250, 25);

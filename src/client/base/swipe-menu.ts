@@ -9,6 +9,7 @@ import { takeEvent } from '../ui/events.ts';
 import { drawIcon } from '../ui/icon-source.ts';
 import { addLook } from '../ui/look.ts';
 import { later, listen, owned } from '../ui/owned.ts';
+import { actAsButton } from '../ui/reach.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
 import { Container } from './container/container.ts';
 import {
@@ -105,6 +106,9 @@ export class SwipeMenu extends Container {
     this.hear('panmove', (event) => this.panOnItem(event));
     this.hear('panend', (event) => this.panendOnItem(event.deltaX));
     this.hear('pancancel', () => this.panendOnItem(0));
+    if (!this.row.hasAttribute('tabindex')) this.row.tabIndex = 0;
+    this.row.setAttribute('aria-keyshortcuts', 'ArrowLeft');
+    listen(this, this.row, 'keydown', (event) => this.onRowKey(event));
     super.attachEvents(names);
   }
 
@@ -139,8 +143,7 @@ export class SwipeMenu extends Container {
   private drawCommand(command: SwipeCommand): HTMLElement {
     const node = document.createElement('div');
     node.className = 'swipe-menu-item';
-    node.setAttribute('role', 'button');
-    node.tabIndex = 0;
+    actAsButton(node);
     const icon = partOf(command, 'src', 'img', 'icon');
     if (icon) node.append(drawIcon(String(icon), 'swipe-menu-img'));
     const name = nameOf(command);
@@ -158,9 +161,6 @@ export class SwipeMenu extends Container {
       event.stopPropagation(); // or the row would take it for its own
       this.select(command);
     });
-    node.addEventListener('keydown', ({ key }) => {
-      if (key === 'Enter' || key === ' ') node.click();
-    });
     return node;
   }
 
@@ -173,14 +173,29 @@ export class SwipeMenu extends Container {
     this.closeSwipeMenu();
   }
 
+  // ---- The keyboard: an arrow key goes the finger's way ----
+
+  private onRowKey(event: KeyboardEvent): void {
+    const isMeant = event.key === 'ArrowLeft' && event.target === this.row && !event.defaultPrevented;
+    const [first] = this.domObj.children;
+    if (!isMeant || !first || this.visible === false || this.swipeStatus !== SwipeMenu.statusMap.CLOSED)
+      return;
+    event.preventDefault();
+    this.openForUser('OPENED');
+    this.uncoverSwipeMenu();
+    (first as HTMLElement).focus({ preventScroll: true });
+  }
+  private onMenuKey({ key }: KeyboardEvent): void {
+    if (key === 'ArrowRight' || key === 'Escape') this.closeSwipeMenu();
+  }
+
   // ---- The drag ----
 
   panOnItem(drag: Drag & { srcEvent?: Event }): void {
     const { OPENING, CLOSED } = SwipeMenu.statusMap;
     if (this.visible === false || Client.mainFrame.isClickPrevented()) return;
     if (this.swipeStatus === CLOSED && !openMenu() && opensMenu(drag)) {
-      this.open('OPENING');
-      Client.mainFrame.sendEvents([changeOf(this, 'swipeMenuOpen', true)]);
+      this.openForUser('OPENING');
     }
     if (this.swipeStatus !== OPENING) return;
     this.row.style.translate = `${offsetAt(drag.deltaX, this.domObj.offsetWidth)}px`;
@@ -244,6 +259,11 @@ export class SwipeMenu extends Container {
     this.show();
   }
 
+  private openForUser(status: 'OPENING' | 'OPENED'): void {
+    this.open(status);
+    Client.mainFrame.sendEvents([changeOf(this, 'swipeMenuOpen', true)]);
+  }
+
   /** Puts the commands behind the row. */
   private show(): void {
     const { domObj, row } = this;
@@ -274,6 +294,7 @@ export class SwipeMenu extends Container {
         capture,
       ),
       listen(this, list, 'mouseleave', () => this.panendOnItem(-Infinity)),
+      listen(this, domObj, 'keydown', (event) => this.onMenuKey(event)),
       () => domObj.remove(),
       () => void (list.style.position = position),
       () => void (row.style.translate = ''),
@@ -296,6 +317,7 @@ export class SwipeMenu extends Container {
     this.swipeMenuOpen = false;
     this.swipeStatus = SwipeMenu.statusMap.CLOSING;
     Client.mainFrame.preventClick();
+    if (this.domObj.contains(document.activeElement)) this.row.focus({ preventScroll: true });
     const from = this.offset();
     if (told === 'all') this.slide(from, 0);
     else if (from) this.play({ from, to: 0 });

@@ -3,6 +3,7 @@ import { settings as page } from '../../runtime/settings.ts';
 import { drawIcon } from '../../ui/icon-source.ts';
 import { addLook } from '../../ui/look.ts';
 import { listen } from '../../ui/owned.ts';
+import { actAsButton } from '../../ui/reach.ts';
 import type { WebRTC } from './webrtc.ts';
 
 /** What the app may say of the popup. Looks are class names, style declarations, or a record of styles as JSON text. */
@@ -62,20 +63,16 @@ function applyLook(node: HTMLElement, look: string): void {
   }
 }
 
-function button(symbol: string, label: string, press: () => void): SVGElement {
-  const icon = drawIcon(`svg:${symbol}`, 'rtc-icon') as SVGElement;
+function button(symbol: string, label: string, press: () => void): HTMLElement {
+  const icon = drawIcon(`svg:${symbol}`, 'rtc-icon') as HTMLElement;
   icon.removeAttribute('aria-hidden');
-  icon.setAttribute('role', 'button');
   icon.setAttribute('aria-label', label);
-  icon.setAttribute('tabindex', '0');
+  actAsButton(icon);
   icon.addEventListener('click', press);
-  icon.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' || event.key === ' ') press();
-  });
   return icon;
 }
 
-function toggle(widget: WebRTC, kind: 'video' | 'audio', symbol: string): SVGElement {
+function toggle(widget: WebRTC, kind: 'video' | 'audio', symbol: string): HTMLElement {
   const [label, property] = kind === 'video' ? ['Video', 'sendVideo'] : ['Audio', 'sendAudio'];
   const icon = button(symbol, label!, () => {
     widget.updateElement({ [property!]: !widget[kind] });

@@ -19,8 +19,12 @@ export function* saveMember(member: Utente, { phase }: SaveStep): Waiting<void> 
   member.Email = (member.Email?.toLowerCase() || null) as string; // the column refuses a member without one
   if (phase === 'beforeSave') {
     yield* takeNote(member.app!);
-    if (isNew && isTooMuch(member.app!, 'signUp')) throw new Error('Troppe iscrizioni, riprova più tardi');
-    if (isNew) setUp(member);
+    if (isNew) {
+      if (isTooMuch(member.app!, 'signUp')) throw new Error('Troppe iscrizioni, riprova più tardi');
+      setUp(member);
+      yield* refuseTaken(member);
+      yield* invite(member); // before the lock: others need not wait for this letter
+    }
     if (isNew || member.getOriginalValue('Email') !== member.Email) yield* claimEmail(member);
     if (isNew) yield* member.setTessera();
     if (member.Disclaimer && !member.DataAccettazione) member.DataAccettazione = now(member);
@@ -55,6 +59,10 @@ function setUp(member: Utente): void {
 /** Until the transaction ends, nobody else takes an e-mail or a card. */
 function* claimEmail(member: Utente): Waiting<void> {
   yield* sql(member.app!, "select pg_advisory_xact_lock(hashtext('CVDB.Utente'))");
+  yield* refuseTaken(member);
+}
+
+function* refuseTaken(member: Utente): Waiting<void> {
   const others = yield* sql(
     member.app!,
     'select 1 from Utenti where Email = $1 and Codice <> $2',
@@ -69,12 +77,18 @@ export function* setTessera(member: Utente): Waiting<void> {
   member.Tessera = (row?.last ?? 0) + 1;
 }
 
+/** Without an e-mail there is nobody to write to, and the database refuses the member. */
+function* invite(member: Utente): Waiting<void> {
+  const { app, Email } = member;
+  if (!Email) return;
+  countTry(app!, 'signUp');
+  yield* member.inviaCredenziali(Email, ['@@logo@@', '%%username%%'], [logoAddress(), Email]);
+}
+
 function* welcome(member: Utente): Waiting<void> {
   const app = member.app!;
-  const { Codice, Email } = member;
-  countTry(app, 'signUp');
+  const { Codice } = member;
   yield* CVDB.Utils.createMemo(app, Codice, vltTipoNotifica.Utente, Codice);
-  yield* member.inviaCredenziali(Email, ['@@logo@@', '%%username%%'], [logoAddress(), Email]);
   member.afterCommit(() => {
     if (!provedCode(app)) prove(app, Codice);
   });

@@ -40,4 +40,9 @@ export function registerPointerEvents<O>(
       );
     }
   }
+  // A mouse that begins on a picture or a link would drag that away, and the widget would follow no more.
+  node.addEventListener('dragstart', (event) => {
+    const { target } = event;
+    if (!(target instanceof Element && target.closest('[draggable=true]'))) event.preventDefault();
+  });
 }

@@ -137,6 +137,11 @@ export class IonItem extends Container {
     return sliding;
   }
 
+  override removeChild(content: { id: string; triggerAnimation?: boolean }): void {
+    super.removeChild(content);
+    this.sliding?.refresh();
+  }
+
   openSwipeMenu(open: boolean, side?: SwipeSide): void {
     this.sliding?.openMenu(open, side);
   }

@@ -78,6 +78,35 @@ describeInChromium('lists under a finger', () => {
     await expect.poll(() => leftOf('two')).toBe(0);
   });
 
+  test('commands that change while they show are drawn anew, and the row covers those that go', async () => {
+    await call('one-swipe', 'show', true);
+    const widthOf = (): Promise<number> =>
+      page.evaluate(() =>
+        [...nodeOf('one-swipe').children].reduce((sum, node) => sum + (node as HTMLElement).offsetWidth, 0),
+      );
+    const before = await widthOf();
+    const commands = [{ n: 'Delete' }, { n: 'Share' }];
+    await page.evaluate((cnt) => server.send({ obj: 'one-swipe', id: 'updateElement', cnt }), { commands });
+    const after = await widthOf();
+    expect(after).toBeGreaterThan(before);
+    await expect.poll(() => leftOf('one')).toBe(-after);
+    await page.evaluate(() => server.send({ obj: 'one', id: 'removeChild', cnt: { id: 'one-swipe' } }));
+    await expect.poll(() => leftOf('one')).toBe(0);
+  });
+
+  test('a mouse slides a row by a picture too', async () => {
+    const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"/>')}`;
+    const child = { id: 'picture', class: 'IonAvatar', src };
+    await page.evaluate((cnt) => server.send({ obj: 'one', id: 'insertBefore', cnt }), { child });
+    await page.locator('#picture img').evaluate((image: HTMLImageElement) => image.decode());
+    const { x, y } = (await page.locator('#picture').boundingBox())!;
+    await page.mouse.move(x + 20, y + 20);
+    await page.mouse.down();
+    await page.mouse.move(x - 100, y + 20, { steps: 40 });
+    await page.mouse.up();
+    await expect.poll(() => leftOf('one')).toBeLessThan(0);
+  });
+
   test('a row without commands stays where it is', async () => {
     await slide('none', 200);
     expect(await leftOf('none')).toBe(0);

@@ -185,6 +185,10 @@ export class Sliding {
     this.stopReset?.();
     this.stopReset = later(this.row, resetAfter, () => this.reset());
   }
+  /** The commands have changed or gone: what shows of them is drawn anew. */
+  refresh(): void {
+    if (this.open) this.openMenu(this.groupsAt(this.open.side).length > 0);
+  }
   private sideShown(): SwipeSide {
     return this.wrapper.classList.contains('active-options-left') ? 'left' : 'right';
   }

@@ -15,6 +15,7 @@ import type { SwipeSide } from './slide.ts';
 
 /** The row beside which a group stands. */
 interface Row extends Element {
+  sliding?: { refresh(): void };
   openSwipeMenu(open: boolean, side?: SwipeSide): void;
   offerCommands(groups: IonSwipe[]): void;
 }
@@ -69,6 +70,11 @@ export class IonSwipe extends Element {
     super.updateElement(set);
     this.moreObj.hidden = !this.isAt('left') && !this.isAt('right');
     this.moreObj.ariaLabel = this.options.map(({ text }) => text).join(', ');
+    (this.parent as Row).sliding?.refresh();
+  }
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.moreObj.remove();
+    super.close(firstLevel, triggerAnimation);
   }
 
   override attachEvents(names?: string[]): void {

@@ -142,6 +142,8 @@ test('a segment marks the button with its value, and tells every value but the f
   expect(change(() => update('segment', { value: 1 }))).toEqual(['button1', ['value=1', 'onChange']]);
   update('button1', { className: '' });
   expect(active()).toBe('button1');
+  expect(change(() => update('segment', { value: 0 }))).toEqual(['', ['value=0', 'onChange']]);
+  expect(change(() => nodeOf('buttonb').click())).toEqual(['buttonb', ['value=b', 'onChange']]);
 });
 
 test('without a value the screen marks a button itself', () => {

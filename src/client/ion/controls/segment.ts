@@ -19,14 +19,7 @@ import { registerClickListener } from '../press.ts';
 const properties: PropertyTable<IonSegment, Properties> = {
   color: named('color'),
   value(segment, value) {
-    const { value: before } = segment;
-    segment.value = value;
-    if (value === before) return;
-    later(segment, 0, () => {
-      for (const button of segment.getElements(IonSegmentButton)) (button as IonSegmentButton).showState();
-      // The first value is the screen's own.
-      if (before) report(segment, ['value'], { id: 'onChange', listened: segment.sendOnChange });
-    });
+    segment.setValue(value);
   },
 };
 
@@ -48,6 +41,17 @@ export class IonSegment extends Container {
   override attachEvents(names?: string[]): void {
     this.sendOnChange = takeEvent(names, 'onChange');
     super.attachEvents(names);
+  }
+
+  /** The first value is the screen's own and not told, unless the user has chosen it. */
+  setValue(value: unknown, byUser = false): void {
+    const { value: before, sendOnChange: listened } = this;
+    this.value = value;
+    if (value === before) return;
+    later(this, 0, () => {
+      for (const button of this.getElements(IonSegmentButton)) (button as IonSegmentButton).showState();
+      if (before || byUser) report(this, ['value'], { id: 'onChange', listened });
+    });
   }
 }
 
@@ -113,7 +117,7 @@ export class IonSegmentButton extends Element {
 
   myClick(): void {
     if (this.value === undefined || Client.clientRole === 'ro') return;
-    (this.parent as Element).updateElement({ value: this.value });
+    (this.parent as IonSegment).setValue(this.value, true);
   }
 }
 publish({ IonSegment, IonSegmentButton });

@@ -86,6 +86,12 @@ describeInChromium('pages', () => {
     expect(await margins()).toEqual([80, 0]);
   });
 
+  test('the content follows a tab bar to the other edge', async () => {
+    await open(tabsOf('top', pageOf(header, content)));
+    await set('tabs', { placement: 'bottom' });
+    expect(await margins()).toEqual([56, 56]);
+  });
+
   test('the keyboard covers the tab bar, which stays where it is', async () => {
     await open(tabsOf('bottom', pageOf(header, content, { id: 'field', class: 'Input' })));
     const barTop = (): Promise<number> =>

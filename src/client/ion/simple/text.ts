@@ -98,7 +98,9 @@ export class IonBadge extends Element {
 
 const text: PropertyTable<IonText, TextProperties> = {
   ...kept('itemSide'),
-  type: retag,
+  type(widget, type) {
+    retag(widget, type || 'p');
+  },
   ...styling('textColor', 'backColor', 'alignment'),
 };
 

@@ -42,6 +42,8 @@ test('another type keeps the text and its looks', () => {
   server.send({ obj: 'text', id: 'updateElement', cnt: { type: 'h2' } });
   const { localName, textContent, className, style } = nodeOf('text');
   expect([localName, textContent, className, style.margin]).toEqual(['h2', 'News', 'a', '1px']);
+  server.send({ obj: 'text', id: 'updateElement', cnt: { type: '' } });
+  expect(nodeOf('text').localName).toBe('p');
 });
 
 test('a picture is said of the image, all else of its frame', () => {

@@ -23,6 +23,7 @@ const properties: PropertyTable<IonTabs, Properties> = {
   placement(tabs, placement) {
     tabs.placement = placement;
     setAttribute(tabs, 'tabsPlacement', placement);
+    if (tabs.elements) tabs.onResize(); // the contents make room at the other edge
   },
   layout(tabs, layout) {
     tabs.linkLayout = layout;
@@ -179,8 +180,8 @@ export class IonTabs extends Container {
     if (!link) return;
     this.tabhl.style.transform = `translate3d(${link.offsetLeft}px, 0px, 0px) scaleX(${link.offsetWidth})`;
     this.tabhl.className = 'animate';
-    if (this.placement !== 'top') return;
-    const headers = [...(this.shownPage?.domObj.querySelectorAll<HTMLElement>('ion-header') ?? [])];
+    const above = this.placement === 'top' ? this.shownPage : undefined;
+    const headers = [...(above?.domObj.querySelectorAll<HTMLElement>('ion-header') ?? [])];
     this.tabbar.style.marginTop = `${headers.reduce((sum, { offsetHeight }) => sum + offsetHeight, 0)}px`;
   }
   override onResize(event?: Event): void {

@@ -150,6 +150,23 @@ describeInChromium('an autocomplete', () => {
     expect(await caption()).toBe('Lucca');
   });
 
+  test('the list makes way for the keyboard of a phone, and goes with its field', async () => {
+    const isBelow = (): Promise<boolean> =>
+      page.evaluate(() => {
+        const [list, field] = [document.querySelector('.element-autocomplete-dialog')!, nodeOf('a')];
+        return list.getBoundingClientRect().top > field.getBoundingClientRect().top;
+      });
+    await open({ canFilter: false, style: { position: 'absolute', top: '300px' } });
+    await page.click('#a');
+    await press('ArrowDown');
+    expect([await isBelow(), await entries()]).toEqual([true, 'Roma Siena* Cremona']);
+    await page.setViewportSize({ width: 400, height: 380 });
+    await expect.poll(isBelow).toBe(false);
+    expect(await entries()).toBe('Roma Siena* Cremona');
+    await update({ visible: false });
+    await closed();
+  });
+
   test('the server side opens and closes the list', async () => {
     await open({ value: 2 });
     await update({ filter: ' ' });

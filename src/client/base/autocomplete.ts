@@ -171,6 +171,19 @@ export class Autocomplete extends Element implements DropDownOwner {
     domObj.tabIndex = input || disabled ? -1 : 0;
     if (input) input.disabled = isLocked;
     else domObj.setAttribute('aria-disabled', String(isLocked));
+    if (isLocked) this.closeCombo();
+  }
+  override visibilityChanged(visible: boolean): void {
+    if (!visible) this.closeCombo();
+    super.visibilityChanged(visible);
+  }
+  /** The list finds its place anew, for instance above the keyboard that comes with the field's focus. */
+  override onResize(event?: Event): void {
+    super.onResize(event);
+    if (this.combo?.state !== 'open') return;
+    const { marked } = this.combo;
+    this.updateCombo();
+    if (marked >= 0) this.updateAttValue(marked);
   }
 
   // ---- The value ----

@@ -160,7 +160,7 @@ export class Dialog extends Container {
     this.createWhisker(style, placement, reference, whisker, whisker - whiskerBorder, whiskerBorder);
   }
 
-  /** Goes along when the page scrolls the popup's element. */
+  /** Goes along when the popup's element is scrolled, or moves with the window's size. */
   private follow(node: HTMLElement): void {
     const { style } = this.backgroundDiv;
     const way = (): [x: number, y: number] => {
@@ -169,13 +169,14 @@ export class Dialog extends Container {
     };
     const [x, y] = way();
     let [left, top] = [0, 0];
-    const onScroll = (): void => {
+    const keepUp = (): void => {
       const [newX, newY] = way();
       left += newX - x;
       top += newY - y;
       style.translate = `${left}px ${top}px`;
     };
-    listen(this, document, 'scroll', onScroll, { capture: true, passive: true });
+    listen(this, document, 'scroll', keepUp, { capture: true, passive: true });
+    listen(this, window, 'resize', keepUp);
   }
 
   /** Draws the triangle that points from the popup to its reference. */

@@ -54,7 +54,7 @@ export const rows: JsonQuery[] = [
   row('Eventi', {
     Codice: 1,
     Titolo: "L'alba",
-    Km: 12.3,
+    Km: 12.34567,
     Data: new Date('2024-05-01T06:00:00Z'),
     Chiuso: false,
     order: 2,
@@ -228,7 +228,7 @@ export const queries: QueryCase[] = [
     parameters: [0],
     rows: [
       { K: 0, N: 1 },
-      { K: 12.3, N: 1 },
+      { K: 12.34567, N: 1 },
       { K: 20, N: 1 },
     ],
   },
@@ -333,13 +333,24 @@ export const queries: QueryCase[] = [
     query: select({
       select: [f('Codice')],
       from: [from('Eventi')],
-      where: [list(f('Km'), op('='), { value: 12.3, asPar: true, dt: 'f' })],
+      where: [
+        list(f('Km'), op('='), value(12.34567)),
+        list(f('Km'), op('='), { value: 12.34567, asPar: true, dt: 'f' }),
+      ],
     }),
     sql: {
-      postgres: ['select', '  Codice', 'from', '  Eventi', 'where', '   Km ::numeric = $1'],
-      sqlite: ['select', '  Codice', 'from', '  Eventi', 'where', '   Km = ?'],
+      postgres: [
+        'select',
+        '  Codice',
+        'from',
+        '  Eventi',
+        'where',
+        '   Km ::text::numeric = 12.34567',
+        '  and  Km = $1',
+      ],
+      sqlite: ['select', '  Codice', 'from', '  Eventi', 'where', '   Km = 12.34567', '  and  Km = ?'],
     },
-    parameters: [12.3],
+    parameters: [12.34567],
     rows: [{ Codice: 1 }],
   },
   {

@@ -92,7 +92,7 @@ export const changes: SchemaChange[] = [
       table('A', [field('x', { datatype: 'dt', notn: true }), field('y', { datatype: 'id', notn: true })]),
     ],
     postgres: [
-      'alter table A add x timestamp with time zone',
+      'alter table A add x timestamp(3) with time zone',
       "update A set x = '1970-01-01T00:00:00.000Z' where x is null",
       'alter table A alter x set not null',
       'alter table A add y uuid',
@@ -109,7 +109,7 @@ export const changes: SchemaChange[] = [
     what: 'a default that changes with time cannot be added to rows',
     was: [a],
     now: [table('A', [field('x', { datatype: 'dt', defval: 'now' })])],
-    postgres: ['alter table A add x timestamp with time zone default NOW()'],
+    postgres: ['alter table A add x timestamp(3) with time zone default NOW()'],
     sqlite: rebuilt(
       "x datetime default(STRFTIME('%Y-%m-%dT%H:%M:%fZ','now'))",
       'x',
@@ -133,6 +133,31 @@ export const changes: SchemaChange[] = [
     now: [table('A', [field('new', { name: 'x' }), field('x', { name: 'y' })])],
     postgres: ['alter table A rename column x to y', 'alter table A add x text'],
     sqlite: rebuilt('x text, y text', 'x, y', 'null, x'),
+  },
+  {
+    what: 'two fields exchange their names, and two tables theirs',
+    was: [a, table('B', [field('x'), field('y')])],
+    now: [
+      table('A', [], { name: 'B' }),
+      table('B', [field('x', { name: 'y' }), field('y', { name: 'x' })], { name: 'A' }),
+    ],
+    postgres: [
+      'alter table B rename to B_aside',
+      'alter table A rename to B',
+      'alter table B_aside rename column y to y_aside',
+      'alter table B_aside rename column x to y',
+      'alter table B_aside rename column y_aside to x',
+      'alter table B_aside rename to A',
+    ],
+    sqlite: [
+      'alter table B rename to B_aside',
+      'alter table A rename to B',
+      'create table B_aside_new ( ID integer, y text, x text, primary key (ID) )',
+      'insert into B_aside_new( ID, y, x) select ID, x, y from B_aside',
+      'drop table B_aside',
+      'alter table B_aside_new rename to B_aside',
+      'alter table B_aside rename to A',
+    ],
   },
   {
     what: 'other letter case is the same name, unless the name is quoted',

@@ -29,18 +29,32 @@ export function pairUp<T extends Named, W extends Named = T>(
   return { pairs, gone: [...left] };
 }
 
-/** Puts the changes into an order in which a name is free before somebody else takes it. */
-export function inTurn<T extends Named, W extends Named>(pairs: readonly Pair<T, W>[]): Pair<T, W>[] {
+/**
+ * Puts the changes into an order in which a name is free before somebody else takes it. Where objects exchange their
+ * names, `aside` gives one of them another name first.
+ */
+export function inTurn<T extends Named, W extends Named>(
+  pairs: readonly Pair<T, W>[],
+  aside: (was: W) => W,
+): Pair<T, W>[] {
   const waiting = [...pairs];
   const ordered: Pair<T, W>[] = [];
+  const holderOf = (pair: Pair<T, W>): Pair<T, W> | undefined =>
+    waiting.find((other) => other !== pair && isSameName(other.was, pair.now));
   while (waiting.length) {
-    const free = waiting.findIndex(
-      (pair) => !waiting.some((other) => other !== pair && other.was?.name === pair.now.name),
-    );
-    ordered.push(...waiting.splice(Math.max(free, 0), 1));
+    const free = waiting.findIndex((pair) => !holderOf(pair));
+    if (free >= 0) ordered.push(...waiting.splice(free, 1));
+    else {
+      const holder = holderOf(waiting[0]!)!;
+      waiting[waiting.indexOf(holder)] = { now: holder.now, was: aside(holder.was!) };
+    }
   }
   return ordered;
 }
+
+/** Databases take names in other letters for the same. */
+const isSameName = (was: Named | undefined, now: Named): boolean =>
+  was?.name.toLowerCase() === now.name.toLowerCase();
 
 /** Takes the first object that fits off the list, and all behind it. */
 export function cutFromFirst<T>(list: T[], fits: (item: T) => boolean): T[] {

@@ -65,7 +65,12 @@ export function planUpdate(db: DdlContext, ddl: Ddl, next: SchemaJson, previous:
   }
 
   const present = new Map<TableJson, Standing>();
-  for (const { now, was } of inTurn(tables)) {
+  const aside = (was: Standing): Standing => {
+    const { name } = asideOf(was);
+    plan.commands.push(...ddl.renameTable(db, { ...was, name }, was));
+    return Object.assign(was, { name });
+  };
+  for (const { now, was } of inTurn(tables, aside)) {
     if (was) changeTable(plan, now, was);
     else plan.commands.push(...ddl.createTable(db, now));
     present.set(now, was ?? { ...now, fks: keysMadeWith(ddl, now), indexes: [] });
@@ -90,9 +95,14 @@ function changeTable(plan: Plan, now: TableJson, was: Standing): void {
     side.push(...change);
     return true;
   };
+  const aside = (field: FieldJson): FieldJson => {
+    const moved = asideOf(field);
+    inPlace(ddl.modifyField(db, was, moved, field));
+    return moved;
+  };
   const changed =
     fields.gone.every((field) => inPlace(ddl.dropField(db, was, field))) &&
-    inTurn(fields.pairs).every((field) =>
+    inTurn(fields.pairs, aside).every((field) =>
       inPlace(field.was ? ddl.modifyField(db, was, field.now, field.was) : ddl.addField(db, was, field.now)),
     ) &&
     (!ddl.createsForeignKeys || keyChanges(plan, now, was).every(inPlace));
@@ -112,6 +122,9 @@ function changeTable(plan: Plan, now: TableJson, was: Standing): void {
   was.fields = now.fields;
   if (ddl.createsForeignKeys) was.fks = keysMadeWith(ddl, now);
 }
+
+/** A name that nobody has, for the length of an exchange. */
+const asideOf = <T extends { name: string }>(object: T): T => ({ ...object, name: `${object.name}_aside` });
 
 const keyOf = (fields: readonly FieldJson[]): string =>
   fields

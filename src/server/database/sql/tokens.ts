@@ -84,10 +84,15 @@ function writeCompared(c: Composition, token: QueryToken): string {
   return cast ? `${text} ${cast}` : text;
 }
 
+const isParameter = (token: QueryToken): boolean =>
+  !token.select && token.from === undefined && token.asPar === true;
+
 const isNumber = /^\d+(\.\d+)?$/;
 
 function writeTemplate(c: Composition, name: string, template: string, operands: QueryToken[]): string {
-  const each = name === '=' && operands.length === 2 ? writeCompared : write;
+  // A parameter takes the datatype of what it is compared with.
+  const compares = name === '=' && operands.length === 2 && !operands.some(isParameter);
+  const each = compares ? writeCompared : write;
   const texts = operands.map((operand) => each(c, operand));
   const constants = c.functions[name]!.constants;
   return fill(constants && texts.every((text) => isNumber.test(text)) ? constants : template, texts);

@@ -28,6 +28,7 @@ const conversions: [Partial<FieldJson>, Partial<FieldJson>, string, unknown][] =
   [{ datatype: 'b' }, { datatype: 'i' }, 'null', null],
   [{ datatype: 'dt' }, { datatype: 'i', maxlen: 10 }, "'1970-01-02T00:00:00Z'", 86400],
   [{ datatype: 'i' }, { datatype: 'dt' }, '86400', new Date('1970-01-02T00:00:00Z')],
+  [{ datatype: 'i', maxlen: 1 }, { datatype: 'b' }, '2', true],
   [{ datatype: 'vc', maxlen: 5 }, { datatype: 'vc' }, "'abc'", 'abc'],
   [{ datatype: 'i', defval: '0' }, { datatype: 'ai' }, '7', 7],
   [{ datatype: 'vc' }, { datatype: 'ai' }, "'7'", 7],
@@ -53,4 +54,14 @@ test.each(conversions)('%j becomes %j', async (was, now, before, after) => {
     expect(await read(db, 'T', { x: 'ai' })).toContainEqual({ x: was.datatype === 'ai' ? 1 : 8 });
   }
   await outcome(open({ name: 'DBTypes', tables: [] }).updateSchema());
+});
+
+test('a time that the database has set is found again by its value', async () => {
+  const db = open({ name: 'DBTimes', tables: [table('T', [field('x', { datatype: 'dt', defval: 'now' })])] });
+  await outcome(db.updateSchema());
+  await write(db, 'insert into T (ID) select generate_series(1, 20)');
+  const [row] = await read(db, 'T', { x: 'dt' });
+  expect(
+    (await outcome(db.executeSQL('select ID from T where x = $1', true, [row!['x']]))).rows,
+  ).toHaveLength(20);
 });

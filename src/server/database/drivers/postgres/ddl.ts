@@ -92,6 +92,7 @@ function converted(name: string, from: FieldJson, to: FieldJson): string {
   if (source === 'b') return `case ${name} when true then '1' when false then '0' end`;
   if (source === 'dt' && target === 'n') return `extract(epoch from ${name})`;
   if (source === 'n' && to.datatype === 'dt') return `to_timestamp( ${name})`;
+  if (source === 'n' && target === 'b') return `${name} <> 0`;
   return name;
 }
 

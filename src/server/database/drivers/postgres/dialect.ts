@@ -66,8 +66,9 @@ export const dialect: Dialect = {
     cl: ['text'],
     b: ['boolean'],
     da: ['date'],
-    ti: ['time without time zone', 'time with time zone'],
-    dt: ['timestamp with time zone', 'timestamp without time zone'],
+    // As exact as a Date: a page that begins behind the last time read would bring its row again.
+    ti: ['time(3) without time zone', 'time without time zone', 'time with time zone'],
+    dt: ['timestamp(3) with time zone', 'timestamp with time zone', 'timestamp without time zone'],
     id: ['uuid'],
     ai: ['serial', 'bigserial', 'smallserial'],
     j: ['json'],
@@ -80,7 +81,7 @@ export const dialect: Dialect = {
   readers: { j: (value) => value }, // the client has parsed it
   placeholder: (place) => `$${place}`,
   numberedPlaceholders: true,
-  equalityCasts: { f: '::numeric' }, // a real 0.1 equals no decimal 0.1
+  equalityCasts: { f: '::text::numeric' }, // a real 0.1 equals no decimal 0.1, and without the text it is rounded
   returning: (counter) => ` returning ${counter} as counter`,
   messages: {
     // One block: another session that creates the table at the same moment wins, and this one goes on with it.

@@ -107,13 +107,14 @@ test.each([
   [{ maxRows: '1; drop table Evento' }],
   [{ offset: -1 }],
   [{ page: 1.5 }],
+  [{ page: 4e7, pagingMode: 2, lastRow: { Km: 1 } }],
   [{ pagingMode: 1, pageSize: '2 union select' }],
   [{ pagingMode: 'x', pageSize: 2 }],
 ])('a load with %j is refused', async (options) => {
   const map = scripted();
   const onError = vi.fn();
   map.onError = onError;
-  await expect(outcome(map.load(options as never))).rejects.toThrow(/whole number|no paging mode/);
+  await expect(outcome(map.load(options as never))).rejects.toThrow(/whole number|no paging mode|no page/);
   expect(onError).toHaveBeenCalledOnce();
   expect(asked).toEqual([]);
 });

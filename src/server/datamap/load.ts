@@ -45,6 +45,9 @@ export interface LoadOptions {
   [more: string]: unknown;
 }
 
+/** A page leaves a gap behind those that are there, over which every walk goes. Phones name pages, too. */
+const farthest = 1_000_000;
+
 export function* load(map: AnyMap, given: LoadOptions): Waiting<AnyMap | undefined> {
   const { dataStore, ...options } = given;
   const own = map._dataStore;
@@ -65,6 +68,9 @@ function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefine
   const counts = readCounts(options);
   const page = (options.page = counts.page);
   if (map.loaded && !options.reload && !page) return undefined;
+  if (page * (counts.pageSize ?? map.dataPageSize) > farthest) {
+    throw new Error(`There is no page ${page}, since no list is so long`);
+  }
   keepOptions(map, options, counts);
   if (map.dataPagingMode === PagingModes.keyset && !map.sortBy.length) {
     const keys = (map as DataMap).schema?.getColumns(true).filter(({ pk }) => pk) ?? [];

@@ -42,6 +42,7 @@ test.each([
   // texts
   ['Titolo', 'Monte', '(Titolo like "Monte%")'],
   ['Titolo', 'Mon*e', '(Titolo like "Mon%e")'],
+  ['Titolo', 'a\\b', '(Titolo like "a_b%")'],
   ['Titolo', '=Monte', '(Titolo = "Monte")'],
   ['Titolo', '#Monte', '(Titolo not like "Monte%")'],
   ['Titolo', 'Monte;Valle', '(Titolo like "Monte%" or Titolo like "Valle%")'],

@@ -120,7 +120,8 @@ class CriterionReader {
       if (likeType !== LikeTypes.equals) pattern += '*';
       if (likeType === LikeTypes.contains) pattern = `*${pattern}`;
     }
-    return pattern.replaceAll('*', '%');
+    // Some databases read a backslash as the beginning of something else; this stands for any character.
+    return pattern.replaceAll('*', '%').replaceAll('\\', '_');
   }
 
   /** "from:to" with either end open; nothing when the text is no range after all. */

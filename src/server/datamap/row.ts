@@ -11,6 +11,7 @@ import type { DataColumn } from './columns.ts';
 import type { DataMap } from './datamap.ts';
 import { rowFromJson, rowToJson } from './json.ts';
 import { isRow } from './kinds.ts';
+import { followVisibility } from './rows.ts';
 import type { DataSchema } from './schema.ts';
 import * as statements from './statements.ts';
 import type { CloneMap, RowElementEntry } from './ui/bindings.ts';
@@ -213,10 +214,7 @@ export class DataRow {
   private changeVisibility(change: () => void): void {
     const before = this.isVisible();
     change();
-    const { datamap } = this;
-    if (!datamap || this.isVisible() === before) return;
-    if (before) datamap.updateElementsInvisibleRow(this);
-    else datamap.updateElementsVisibleRow(this, { position: datamap.findRowPosition(this) });
+    followVisibility(this, before);
   }
   isVisible(): boolean {
     return !this.hidden && !this.deleted;

@@ -150,6 +150,16 @@ export function hide(map: AnyMap, row: DataRow): void {
   map.fireOnDataChange();
 }
 
+/** A row's visibility may have changed. One that was taken out of the map does not come back into its list. */
+export function followVisibility(row: DataRow, wasVisible: boolean): void {
+  const { datamap: map } = row;
+  if (!map || row.isVisible() === wasVisible) return;
+  if (wasVisible) map.updateElementsInvisibleRow(row);
+  else if (map.rows.includes(row)) {
+    map.updateElementsVisibleRow(row, { position: map.findRowPosition(row) });
+  }
+}
+
 /** Any number of changes in one turn cause one call, and none as long as nobody has set the hook. */
 export function planDataChange(map: AnyMap, unset: unknown): void {
   if (map.dataChangePlanned || map.onDataChange === unset) return;

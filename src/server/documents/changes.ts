@@ -3,6 +3,7 @@ import { nextTurn } from '../../shared/next-turn.ts';
 import { compareValues } from '../core/locale/compare.ts';
 import { getClassByName } from '../core/namespace.ts';
 import { later } from '../core/process/turns.ts';
+import { followVisibility } from '../datamap/rows.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import { raise } from './hooks.ts';
@@ -51,12 +52,7 @@ export function setHidden(row: Document, on: boolean): void {
 function showOrHide(doc: Document, change: () => void): void {
   const before = rowsOf(doc).map((row) => [row, row.isVisible()] as const);
   change();
-  for (const [row, wasVisible] of before) {
-    const { datamap } = row;
-    if (!datamap || row.isVisible() === wasVisible) continue;
-    if (wasVisible) datamap.updateElementsInvisibleRow(row);
-    else datamap.updateElementsVisibleRow(row, { position: datamap.findRowPosition(row) });
-  }
+  for (const [row, wasVisible] of before) followVisibility(row, wasVisible);
 }
 
 // ---- The document with its children ----

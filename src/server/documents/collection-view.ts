@@ -29,6 +29,7 @@ export function showCollection(collection: AnyCollection, shown: AnyCollection |
   } finally {
     collection.loadingData = false;
   }
+  collection.setPosition(); // the list may be shorter, and has other rows
   if (!before && !collection.length) collection.fireOnDataChange();
 }
 

@@ -67,6 +67,24 @@ test('a list shows a single document', () => {
   expect([list.length, first.refDocuments.length]).toEqual([0, 0]);
 });
 
+test('what has left a list does not come back by itself, and the current row is one that is there', () => {
+  const [owned, shown] = [books('a', 'b', 'c'), new Collection<Libro>(app, Libro)];
+  shown.collection = owned;
+  shown.position = 2;
+  const [first, second] = owned.rows as [Libro, Libro];
+  shown.add(second, { takeOwnership: true }); // it moves to the end
+  first.deleted = true;
+  owned.purgeDeleted();
+  first.deleted = false;
+  expect([titles(owned), titles(shown), shown.row?.Titolo]).toEqual([['c', 'b'], ['c', 'b'], 'b']);
+  shown.collection = books('d');
+  expect(shown.row?.Titolo).toBe('d');
+
+  owned.add(second); // shows it a second time
+  owned.remove(owned.rows[2]);
+  expect(owned.owns(second)).toBe(true);
+});
+
 test('columns of a list have values for its rows alone', () => {
   const owned = books('a', 'b');
   const lists = [1, 2].map((n) => {

@@ -94,7 +94,8 @@ export function createLinkedRow(collection: AnyCollection, { document: doc }: Do
 export function remove(collection: AnyCollection, row: Document): void {
   const { document: doc } = row;
   if (collection.innerCollection) return collection.innerCollection.remove(doc);
-  const index = collection.findDoc(row);
+  const place = collection.rows.indexOf(row); // the document may be there a second time
+  const index = place < 0 ? collection.findDoc(row) : place;
   if (index < 0) return;
   const owned = collection.rows[index] === doc;
   removeAt(collection, index);

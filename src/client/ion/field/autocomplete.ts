@@ -235,12 +235,17 @@ export class IonAutoComplete extends Element {
         ? [{ option, index, isChosen: option.v === this.value }]
         : [],
     );
-    const typed = this.field.value;
-    const isKnown = entries.some(({ option, isChosen }) => isChosen || option.n === typed);
-    if (this.acceptNewValues && typed && !isKnown) {
-      entries.push({ option: { n: typed, v: typed }, index: list.length, isChosen: false, isNew: true });
-    }
+    const typed = this.typedEntry();
+    const isKnown = entries.some(({ option, isChosen }) => isChosen || option.n === typed?.option.n);
+    if (typed && !isKnown) entries.push(typed);
     return entries;
+  }
+
+  /** The text itself, where it may become a value. */
+  private typedEntry(): Entry | undefined {
+    const text = this.field.value;
+    if (!this.acceptNewValues || !text) return undefined;
+    return { option: { n: text, v: text }, index: this.options.list.length, isChosen: false, isNew: true };
   }
 
   private openAll(): void {
@@ -332,7 +337,9 @@ export class IonAutoComplete extends Element {
   accept(): void {
     const { combo } = this;
     if (!combo?.isOpen) return;
-    if (this.isEdited || combo.marked >= 0) this.choose(combo.entries[Math.max(combo.marked, 0)]);
+    // While the server side still looks for options, there is only the text.
+    const entry = combo.entries[Math.max(combo.marked, 0)] ?? this.typedEntry();
+    if (this.isEdited || combo.marked >= 0) this.choose(entry);
     else this.dismiss();
   }
 

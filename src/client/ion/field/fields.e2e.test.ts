@@ -179,13 +179,17 @@ describeInChromium('fields', () => {
   });
 
   test('a text may become a value', async () => {
+    const taken = ['Lodi', ['value="Lodi"', 'selectedText="Lodi"', 'onChange']];
     await open({ ...field, acceptNewValues: true });
     await page.fill('#a', 'Lodi');
     await choose('+Lodi');
-    expect([await text(), await told()]).toEqual([
-      'Lodi',
-      ['value="Lodi"', 'selectedText="Lodi"', 'onChange'],
-    ]);
+    expect([await text(), await told()]).toEqual(taken);
+
+    await open({ ...field, acceptNewValues: true, list: [], events: ['onFilter', 'onChange'] });
+    await page.fill('#a', 'Lodi');
+    await told();
+    await page.press('#a', 'Enter'); // before the server side has found anything
+    expect([await text(), await told()]).toEqual(taken);
   });
 
   test('the server side looks for the options', async () => {

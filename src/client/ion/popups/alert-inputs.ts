@@ -97,7 +97,7 @@ function drawField({ id = '', type, label, value, placeholder = '', rows }: Aler
   else if (rows) field.rows = rows;
   field.id = id;
   field.placeholder = placeholder;
-  if (value) field.value = value;
+  field.value = value ?? '';
   if (label) field.setAttribute('aria-label', label);
   if (!isArea) onEnter(field, confirm);
   return field;

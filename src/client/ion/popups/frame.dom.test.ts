@@ -78,6 +78,13 @@ test.each<[string, object | undefined, act: () => void, res: unknown, ms: number
     500,
   ],
   ['a press beside a menu', { type: 'menu', items: [{ id: 'a' }] }, press('ion-backdrop'), undefined, 500],
+  [
+    'options without a value',
+    { type: 'alert', title: null, inputs: null, buttons: null },
+    press('ion-backdrop'),
+    null,
+    250,
+  ],
   ['a type that nobody knows', { type: 'video' }, () => {}, undefined, 0],
   ['no options', undefined, () => {}, undefined, 0],
 ])('%s', (_, options, act, res, ms) => {

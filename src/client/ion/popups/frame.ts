@@ -15,9 +15,12 @@ const questionButtons = ['Cancel', 'Ok'];
 export function replacePopups(frame: MainFrame): void {
   const answer = (cbId?: string, res?: unknown): void => frame.answer(cbId, res);
   Object.assign(frame, {
-    popup({ options, cbId }: { options?: PopupOptions; cbId?: string } = {}) {
+    popup({ options: given = {}, cbId }: { options?: object; cbId?: string } = {}) {
+      // A column without a value gives null; that is the same as nothing.
+      const entries = Object.entries(given).filter(([, value]) => value !== null);
+      const options = Object.fromEntries(entries) as Partial<PopupOptions>;
       const reply = (res?: unknown): void => answer(cbId, res);
-      switch (options?.type) {
+      switch (options.type) {
         case 'alert':
           return createAlert({ ...options, cbId }, (button, values) =>
             reply(values ? { ...values, button } : button),

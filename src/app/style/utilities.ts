@@ -128,7 +128,10 @@ export const utilities = [
   rule('text-right', 'text-align:right'),
   rule('text-transform-none', 'text-transform:none'),
   rule('line-through', 'text-decoration:line-through'),
-  rule('text-nowrap', 'overflow:hidden;white-space:nowrap;text-overflow:ellipsis'),
+  rule(
+    'text-nowrap',
+    ['white-space:nowrap', important('overflow', 'hidden'), important('text-overflow', 'ellipsis')].join(';'),
+  ),
   // Of a text with several lines only the first one shows.
   rule(
     'text-nowrap:has(br)',

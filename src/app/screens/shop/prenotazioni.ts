@@ -40,7 +40,7 @@ const tree = [
                         name: 'txtNickName',
                         type: 'p',
                         className: 'text-nowrap',
-                        style: { width: '100px' },
+                        style: { width: '100px', paddingRight: '8px' },
                       },
                       { class: 'IonText', name: 'txtTagliaUser', type: 'p' },
                     ],

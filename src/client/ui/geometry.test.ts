@@ -35,6 +35,11 @@ test.each<[string, Beside, [left: number, top: number, whisker: Side] | undefine
   ['a negative offset covers the reference', around('bottom', middle, { offset: -40 }), [150, 389, 'top']],
   ['kept inside at the left edge', around('bottom', box(0, 380, 40, 40)), [0, 429, 'top']],
   ['kept inside at the right edge', around('bottom', box(360, 380, 40, 40)), [300, 429, 'top']],
+  [
+    'nearly as wide as the app',
+    around('bottom', box(300, 380, 40, 40), { popup: { width: 390, height: 200 } }),
+    [0, 429, 'top'],
+  ],
   ['at the left of something high up', around('left', box(180, 20, 40, 40)), [71, 20, 'right']],
   ['at the right of something high up', around('right', box(180, 20, 40, 40)), [229, 0, 'left']],
   ['beside something low down', around('right', box(180, 750, 40, 40)), [229, 590, 'left']],

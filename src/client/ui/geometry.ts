@@ -67,7 +67,7 @@ function placeOn({
     const fits = side === 'top' ? above >= 0 : reference.bottom + whisker + popup.height <= windowHeight;
     if (!fits) return undefined;
     const centred = Math.max(reference.left + (width - popup.width) / 2, 0);
-    const left = centred + popup.width > area.width ? reference.right - popup.width : centred;
+    const left = centred + popup.width > area.width ? Math.max(reference.right - popup.width, 0) : centred;
     return { top: side === 'top' ? above : reference.bottom + gap, left, whiskerSide };
   }
   if (side !== 'left' && side !== 'right') return undefined;
@@ -76,7 +76,7 @@ function placeOn({
   if (!fits) return undefined;
   let top = reference.top + (height - popup.height) / 2;
   if (top < 0) top = side === 'left' ? reference.top : 0;
-  if (top + popup.height > area.height) top = reference.bottom - popup.height;
+  if (top + popup.height > area.height) top = Math.max(reference.bottom - popup.height, 0);
   return { top, left: side === 'left' ? before : reference.right + gap, whiskerSide };
 }
 

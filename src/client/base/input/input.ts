@@ -51,7 +51,9 @@ const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
   value(field, value, set) {
     field.value = value;
     if (field.domObj instanceof HTMLParagraphElement) set['innerText'] = value ?? '';
-    else if ((set['type'] ?? (field.domObj as HTMLInputElement).type) !== 'file') set['value'] = value ?? '';
+    else if (!value || (set['type'] ?? (field.domObj as HTMLInputElement).type) !== 'file') {
+      set['value'] = value ?? ''; // of files the page lets nobody set more than that there are none
+    }
   },
   radioGroup({ domObj }, group) {
     domObj.setAttribute('name', group);

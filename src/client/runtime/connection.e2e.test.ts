@@ -6,6 +6,7 @@ import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { Server, type Socket } from 'socket.io';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
+import type { MainFrame } from './frame/main-frame.ts';
 import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
 
 describeInChromium('the connection to the host', () => {
@@ -85,8 +86,22 @@ describeInChromium('the connection to the host', () => {
     expect(received[3]).toEqual(received[0]);
   });
 
-  test('while the host is away the page is covered; then it starts anew in its session', async () => {
+  test('while the host is away the page is covered; then it starts anew in its session, with what was typed', async () => {
     const page = await openWithCookies();
+    await page.evaluate(() => {
+      const field = document.createElement('input');
+      const { mainFrame } = (window as unknown as { Client: { mainFrame: MainFrame } }).Client;
+      field.onchange = () => {
+        const { value } = field;
+        mainFrame.sendEvents([
+          { obj: 'a', id: 'chgProp', content: { name: 'value', value } },
+          { id: 'onTap' },
+        ]);
+      };
+      document.body.append(field);
+      field.focus();
+    });
+    await page.keyboard.type('Lampo');
     await stopHost();
     await page.waitForSelector('.app-offline-screen.visible');
     received = [];
@@ -96,6 +111,10 @@ describeInChromium('the connection to the host', () => {
       received.findIndex(([, { events }]) => (events as UiEvent[] | undefined)?.[0]?.id === 'onStart');
     await expect.poll(start).toBeGreaterThan(0);
     expect(received[start() - 1]).toMatchObject(['asid', { sid: 's1', cid: 'c1' }]);
+    await expect.poll(() => received[start() + 1]).toBeDefined();
+    expect(received[start() + 1]![1]['events']).toMatchObject([
+      { id: 'chgProp', content: { value: 'Lampo' } },
+    ]);
   });
 
   test('the host sends a page away whose session is gone', async () => {

@@ -36,9 +36,37 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
     socket.close();
     socket.reconnecting = false;
     initSocket(sid, cid, acid, appid);
+    leaveField();
   });
   if (replacement) socket.on('connect', () => location.reload());
   Client.socket = socket;
-  Client.proxy = { send: (_, events) => void socket.emit('appmsg', { appid, sid, events }) };
+  const send = (events: UiCommand[]): void => void socket.emit('appmsg', { appid, sid, events });
+  Client.proxy = {
+    send(_, events) {
+      if (replacement) return keepTyped(events);
+      send(events);
+      const typed = events[0]?.id === 'onStart' ? takeTyped() : [];
+      if (typed.length) send(typed);
+    },
+  };
   socket.emit('asid', { sid, acid, cid, appname });
+}
+
+// ---- What somebody was typing when the connection got lost: the page keeps it until it has started anew ----
+
+const typedKey = 'typed';
+
+/** A field tells what it holds when it is left. Passwords are not kept. */
+function leaveField(): void {
+  const field = document.activeElement as HTMLInputElement | null;
+  if (field?.type !== 'password') field?.blur();
+}
+function keepTyped(events: UiCommand[]): void {
+  const typed = events.filter(({ id }) => id === 'chgProp');
+  if (typed.length) sessionStorage.setItem(typedKey, JSON.stringify([...takeTyped(), ...typed]));
+}
+function takeTyped(): UiCommand[] {
+  const typed = JSON.parse(sessionStorage.getItem(typedKey) ?? '[]') as UiCommand[];
+  sessionStorage.removeItem(typedKey);
+  return typed;
 }

@@ -42,7 +42,7 @@ test.each([
   [
     { Tipo: 'G', Prenotabile: true, TerzoTempo: true },
     2,
-    'cntPrenotabile cntTerzoTempo TitoloPartecipanti cntMTB',
+    'cntPrenotabile cntTerzoTempo TitoloPartecipanti partecipantiContainer cntMTB',
   ],
   [{ Tipo: 'E', Annotazione: ' \n' }, 0, ''],
   [{ Tipo: 'E', Annotazione: 'Luci!', DataScadenzaPr: new Date() }, 0, 'cntScadenzaPr cntAnnotazione'],

@@ -11,7 +11,9 @@ export const sectionsOf = (event: Shown, participants: number, guests: number) =
   cntScadenzaPr: Boolean(event.DataScadenzaPr),
   cntTerzoTempo: event.TerzoTempo === true,
   TitoloPartecipanti: participants > 0,
+  partecipantiContainer: participants > 0,
   TitoloTerzoTempo: guests > 0,
+  partecipantiContainerTT: guests > 0,
   cntMTB: event.Tipo !== vltTipoEvento.Incontro,
   cntAnnotazione: Boolean(event.Annotazione?.trim()),
 });

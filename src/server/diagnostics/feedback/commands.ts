@@ -46,6 +46,13 @@ export const fieldsOf = (value: unknown): Fields =>
 const textOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? value.replaceAll('\0', '') : undefined;
 
+/**
+ * JSON that PostgreSQL can look into. Texts with zero characters or halves of a pair are stored, but then every search
+ * through the column fails at them.
+ */
+const searchable = (json: string): string =>
+  json.replace(/\\(\\|u0000|ud[89a-f]..)/g, (escape, what) => (what === '\\' ? escape : ''));
+
 /** Reads a command. What this server does not know is nothing: it changes nothing, and succeeds. */
 export function readCommand(request: Fields): FeedbackCommand | undefined {
   const { op, type } = request;
@@ -58,7 +65,7 @@ export function readCommand(request: Fields): FeedbackCommand | undefined {
         authorId: textOf(request['authorId']),
         authorName: textOf(request['authorName']),
         description: textOf(request['description']),
-        sourceObj: String(request['sourceObj']),
+        sourceObj: searchable(String(request['sourceObj'])),
         screenshot: textOf(request['screenshot']),
       };
     case 'updateticket': {

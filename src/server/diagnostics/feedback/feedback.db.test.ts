@@ -81,8 +81,8 @@ const ticket = (source: object = {}): object => ({
 test('tickets are added, listed, voted for and commented on', async () => {
   const session = recordedSession();
   const view = session.show(Trail);
-  const source = { viewId: view.id, markerObjId: view.join.id, markerObjName: 'join' };
-  const added = await command(session, ticket(source));
+  const source = { viewId: view.id, markerObjId: view.join.id, markerObjName: '\\u0000' };
+  const added = await command(session, ticket({ ...source, markerObjName: '\\u0000\0\ud83d' }));
   expect(added).toEqual({ op: 'addticket', fromApp: true, res: { fid: expect.any(String), idx: 7 } });
   const { fid: id } = added.res;
 
@@ -96,6 +96,7 @@ test('tickets are added, listed, voted for and commented on', async () => {
   await update('removevote', { unknown: 1 });
   await update('unknown', vote);
 
+  expect((await command(session, { op: 'gettickets', viewFilter: 'other' })).res).toBe('[]');
   const { res } = await command(session, { op: 'gettickets', viewId: view.id });
   expect(JSON.parse(res)).toEqual([
     {

@@ -351,6 +351,7 @@ describeInChromium('a map', () => {
     await page.waitForTimeout(400);
     await page.mouse.click(200, 140); // the marker's picture stands on the middle of the map
     await page.click('text=Giro');
+    await page.locator('.map-marker').press('Enter');
     await page.evaluate(() => ask('geocodeLocation', 'Roma', 'id'));
     await page.waitForTimeout(50);
     await page.evaluate(() => ask('removeMarker', 'a'));
@@ -358,6 +359,7 @@ describeInChromium('a map', () => {
     expect(events.filter(([id]) => id !== 'chgProp' && id !== 'onChange')).toEqual([
       ['onClickMarker', 'a'],
       ['onClick', { target: 'a' }],
+      ['onClickMarker', 'a'],
       ['onError', expect.objectContaining({ location: 'geocodeLocation', name: 'NoService' })],
       ['cb', { res: [], cbId: 'id' }],
     ]);

@@ -77,11 +77,14 @@ function addMarker(
   const icon = leaflet.divIcon({ className: 'map-marker', html: picture, iconSize: [0, 0] });
   const marker = leaflet.marker(position, { icon, title: title ?? '', draggable: draggable ?? false });
   const popup = info && leaflet.popup({ autoClose: false, closeOnClick: false }).setContent(info);
-  if (popup) marker.bindPopup(popup).off('click'); // a second click would close it
-  marker.on('click', () => {
+  if (popup) marker.bindPopup(popup).off('click keypress'); // a second click would close it
+  const open = (): void => {
     if (popup) popup.options.offset = [0, -picture.offsetHeight];
     marker.openPopup();
     clicked();
+  };
+  marker.on('click', open).on('keypress', ({ originalEvent: { key } }) => {
+    if (key === 'Enter' || key === ' ') open();
   });
   const set = (changed: Options): void => {
     if ('position' in changed) marker.setLatLng(changed['position'] as Point);

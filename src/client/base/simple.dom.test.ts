@@ -37,7 +37,7 @@ test.each([
   },
 );
 
-test('a key presses its button, unless that is hidden', () => {
+test('a key presses its button, unless that is hidden or disabled', () => {
   server.open({ id: 'a', class: 'Button', cmdKey: 'f2', events: ['onClick'] });
   const pressed = (): number => {
     document
@@ -46,7 +46,9 @@ test('a key presses its button, unless that is hidden', () => {
     return server.events().length;
   };
   expect(pressed()).toBe(1);
-  update({ visible: false });
+  update({ enabled: false });
+  expect(pressed()).toBe(0);
+  update({ enabled: true, visible: false });
   expect(pressed()).toBe(0);
 });
 

@@ -14,6 +14,8 @@ export interface Common {
   errorText: string;
   usePopupError: boolean;
   tooltip: string;
+  /** false: no key presses the element or what it holds. */
+  enabled: boolean;
   /** Milliseconds that must lie between two accepted clicks. */
   debouncingTimeout: number;
   /** false: no animation when the element comes, goes or is removed. */

@@ -64,6 +64,7 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
     case 'usePopupError':
     case 'debouncingTimeout':
     case 'animate':
+    case 'enabled':
       element[name] = value as never;
       return;
     case 'tooltip':

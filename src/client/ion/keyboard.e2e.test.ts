@@ -82,6 +82,20 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
       await report(false);
     });
 
+    test('the options of a field end above it', async () => {
+      const list = [{ n: 'Rome', v: 1 }];
+      await open({
+        id: 'content',
+        class: 'IonContent',
+        children: [{ id: 'field', class: 'IonAutoComplete', list }],
+      });
+      await report(true, 300);
+      await page.keyboard.type('ro');
+      const layer = await page.locator('.ion-autocomplete-cmp').boundingBox();
+      expect(layer!.y + layer!.height).toBe(400);
+      await report(false);
+    });
+
     test('a field that stays in view moves nothing', async () => {
       await report(true, 100);
       expect(await state()).toEqual([700, 0]);

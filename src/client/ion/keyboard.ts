@@ -18,6 +18,10 @@ let open: OpenKeyboard | undefined;
 /** A widget shows keys of its own. The phone's keyboard goes at that moment, and its word on that comes later. */
 let hasOwnKeys = false;
 
+/** px at the lower edge of the app that lie behind a keyboard. */
+let covered = 0;
+export const coveredByKeyboard = (): number => covered;
+
 /** While this is true, contents leave no room for bars at the bottom. */
 export const isKeyboardOpen = (): boolean => open !== undefined;
 
@@ -58,6 +62,7 @@ export function onChangeKeyboardVisibility(shown: boolean, ownHeight?: number): 
     return;
   }
   const height = ownHeight || device.keyboardHeight || 0;
+  covered = shown ? height : 0;
   if (!shown) release();
   else if (open?.height) changeHeight(open, height);
   else if (field) makeRoom(field, height);

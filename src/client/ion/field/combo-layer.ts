@@ -4,6 +4,7 @@ import { addLook } from '../../ui/look.ts';
 import type { Option } from '../../ui/options.ts';
 import { abs } from '../../runtime/addresses.ts';
 import { getIconClass } from '../icons.ts';
+import { coveredByKeyboard } from '../keyboard.ts';
 import { make } from '../make.ts';
 import { registerClickListener } from '../press.ts';
 import { splitAround, type Span } from './place.ts';
@@ -77,9 +78,13 @@ export class ComboLayer {
     clearTimeout(this.hiding);
     this.isOpen = true;
     this.fill([]);
-    const area = anchor.closest('ion-modal, ion-page') ?? appContainer();
+    const area = findElemPos(anchor.closest<HTMLElement>('ion-modal, ion-page') ?? appContainer());
     const field = findElemPos(anchor);
-    const { isAbove, list, rest } = splitAround(field, findElemPos(area));
+    const inSight = appContainer().clientHeight - coveredByKeyboard();
+    const { isAbove, list, rest } = splitAround(field, {
+      ...area,
+      bottom: Math.min(area.bottom, inSight),
+    });
     this.isAbove = isAbove;
     this.wrapper.classList.toggle('ion-autocomplete-up', isAbove);
     const place = (layer: HTMLElement | undefined, { top, height }: Span): void => {

@@ -28,7 +28,7 @@ describeInChromium('a swipe menu', () => {
 
   beforeAll(async () => {
     browser = await launchChromium();
-    page = await browser.newPage();
+    page = await browser.newPage({ hasTouch: true });
     await loadClient(page, openList);
   });
   afterAll(() => browser.close());
@@ -122,6 +122,19 @@ describeInChromium('a swipe menu', () => {
     await drag(125, [-100, 0]);
     await page.mouse.up();
     expect([await menus(), (await told()).filter((event) => event !== 'onClick')]).toEqual([0, []]);
+  });
+
+  test('a tap elsewhere only closes it, and the next one counts again', async () => {
+    await open();
+    await send('c-menu', 'updateElement', { swipeMenuOpen: true });
+    const heard: unknown[] = [];
+    for (let tap = 0; tap < 2; tap++) {
+      await page.touchscreen.tap(100, 25);
+      await page.waitForFunction(() => !document.querySelector('.swipe-menu'));
+      await pause();
+      heard.push(await told());
+    }
+    expect(heard).toEqual([[false], ['onClick']]);
   });
 
   test('the keyboard reaches the commands', async () => {

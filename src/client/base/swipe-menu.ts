@@ -308,7 +308,7 @@ export class SwipeMenu extends Container {
     event.stopPropagation();
     this.closeSwipeMenu();
     const { mainFrame } = Client;
-    window.addEventListener('mouseup', () => mainFrame.preventClick(), { capture: true, once: true });
+    window.addEventListener('pointerup', () => mainFrame.preventClick(), { capture: true, once: true });
   }
 
   /** @param told who is told: the server side knows what it has asked for, and the other clients what it tells them */

@@ -104,7 +104,10 @@ export class Dialog extends Container {
     const { modal, autoclose } = this.opt;
     const heading = body.querySelector('h1, h2, h3, h4, h5, h6, [role="heading"]');
     body.setAttribute('role', 'dialog');
-    if (heading?.id) body.setAttribute('aria-labelledby', heading.id);
+    if (heading) {
+      heading.id ||= `${this.id}-heading`;
+      body.setAttribute('aria-labelledby', heading.id);
+    }
     if (modal) body.setAttribute('aria-modal', 'true');
     if (!modal && !autoclose) return;
     owned(this, holdFocus(body));

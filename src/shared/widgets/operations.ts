@@ -13,6 +13,12 @@ export interface WidgetOperations {
   IonSplitPane: { isExposed(): Waiting<boolean> };
   /** Uncovers the commands of the row, or covers them again. */
   IonSwipe: { show(open: boolean): void };
+  /** Shows the menu beside the element with that id. */
+  MenuList: { show(id: string): void; hide(): void };
+  /** Shows the left panel also where there is no room for it, or hides it, until the next layout. */
+  SplitView: { showLeftPanel(on: boolean): void };
+  /** Answers the call that waits, or calls the `peerId`. */
+  WebRTC: { startCall(): void; endCall(): void; selectAudioOutput(output: string): void };
 }
 
 /** The same at run time: false, or how many values an operation takes that the widget answers. */
@@ -39,4 +45,7 @@ export const widgetOperations: {
   IonList: { refreshCompleted: false },
   IonSplitPane: { isExposed: 0 },
   IonSwipe: { show: false },
+  MenuList: { show: false, hide: false },
+  SplitView: { showLeftPanel: false },
+  WebRTC: { startCall: false, endCall: false, selectAudioOutput: false },
 };

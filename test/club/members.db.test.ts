@@ -144,6 +144,25 @@ async function phoneWith(
   return { phone, member: (await logIn(phone, Email))! };
 }
 
+test('a browser that opens two pages at once gets in with both', async () => {
+  const { phone, member } = await phoneWith('Tea');
+  const app = club.open();
+  const open = async (token: string) => {
+    const page = club.open();
+    const me = await outcome(CVDB.Accesso.verificaTokenAccesso(page, 'tea@example.org', token));
+    if (!me) return undefined;
+    const next = await outcome(CVDB.Accesso.creaTokenAccesso(page, me));
+    expect(await outcome(me.updateAccesso())).toBe(true);
+    return next;
+  };
+  const token = await outcome(CVDB.Accesso.creaTokenAccesso(phone, member));
+  await outcome(databaseOf(app).runSQL("update z_accesso set date = date - interval '1 day'", false));
+  const kept = [await open(token), await open(token)];
+  expect(kept).toEqual([expect.any(String), expect.any(String)]);
+  await outcome(CVDB.Accesso.chiudiAccesso(phone));
+  for (const ended of [token, ...kept]) expect(await open(ended!)).toBeUndefined();
+});
+
 test('what a phone may see and change of members is decided on the cloud', async () => {
   const secrets = { FotoCertificato: 'x.jpg', MostraProfilo: false, Ruolo: 'G' } as const;
   const { member: ben } = await phoneWith('Ben', secrets);

@@ -53,11 +53,18 @@ export function* takeNote(app: Session): Waiting<void> {
   const token = arriving.get(app);
   if (!token) return;
   arriving.delete(app);
-  yield* keepOnly(app, token.member, token.hash);
+  yield* endFormer(app, token.member, token.hash);
 }
 
-const keepOnly = (app: Session, member: string, hash: string) =>
-  tokens(app, 'delete from z_accesso where member = $1 and hash <> $2', member, hash);
+/** A browser that opens several pages at once keeps one of their new tokens, and nobody knows which. */
+const endFormer = (app: Session, member: string, hash: string) =>
+  tokens(
+    app,
+    `delete from z_accesso where member = $1
+      and date < (select date from z_accesso where hash = $2) - interval '1 minute'`,
+    member,
+    hash,
+  );
 
 export function* creaTokenAccesso(app: Session, member: Utente): Waiting<string> {
   yield* takeNote(app);
@@ -70,6 +77,12 @@ export function* creaTokenAccesso(app: Session, member: Utente): Waiting<string>
   return token;
 }
 
+/** Such pages also show the same token, which the first of them replaces: it is good for another minute. */
+const shown = new Map<string, { hash: string; until: number }[]>();
+
+const justShown = (member: string) =>
+  (shown.get(member) ?? []).filter(({ until }) => until > performance.now());
+
 export function* verificaTokenAccesso(app: Session, email: string, token: string): Waiting<Utente | null> {
   const member = yield* memberByEmail(app, email);
   if (!member) return null;
@@ -78,9 +91,13 @@ export function* verificaTokenAccesso(app: Session, email: string, token: string
     'select hash from z_accesso where member = $1 order by date desc',
     member.Codice,
   );
-  const found = rows.findIndex(({ hash }) => fits(readCredential(hash), String(token)));
-  if (found < 0) return null;
-  if (found === 0) yield* keepOnly(app, member.Codice, rows[0]!.hash);
+  const recent = justShown(member.Codice);
+  const known = [...rows, ...recent].find(({ hash }) => fits(readCredential(hash), String(token)));
+  if (!known) return null;
+  if (rows.includes(known)) {
+    shown.set(member.Codice, [...recent, { hash: known.hash, until: performance.now() + 60_000 }]);
+  }
+  if (known === rows[0]) yield* endFormer(app, member.Codice, known.hash);
   prove(app, member.Codice);
   return member;
 }
@@ -92,8 +109,10 @@ export function* chiudiAccesso(app: Session): Waiting<void> {
   if (code) yield* endTokens(app, code);
 }
 
-const endTokens = (app: Session, member: string) =>
-  tokens(app, 'delete from z_accesso where member = $1', member);
+function* endTokens(app: Session, member: string): Waiting<void> {
+  shown.delete(member);
+  yield* tokens(app, 'delete from z_accesso where member = $1', member);
+}
 
 /** After a change of the password only the session that has made it stays logged in. Browsers leave the member's screens. */
 export function* endOtherLogins(app: Session, member: string): Waiting<void> {

@@ -247,8 +247,8 @@ export class RemElem {
   addTableColumn(position: number): void {
     callWidget(this, 'addTableColumn', { params: [position] });
   }
-  setCellContent(element: unknown, row: number, column: number): void {
-    callWidget(this, 'setCellContent', { params: [element, row, column] });
+  setCellContent({ id }: RemElem, row: number, column: number): void {
+    callWidget(this, 'setCellContent', { params: [{ id }, row, column] });
   }
   removeCellContent(row: number, column: number): void {
     callWidget(this, 'removeCellContent', { params: [row, column] });

@@ -197,6 +197,16 @@ test('some widgets can do more, which their elements ask for by name', async () 
   expect(answers).toEqual([true]);
 });
 
+test('what goes into a cell is called by its id', async () => {
+  const [table, child] = [add({ class: 'Container', layout: 'table' }), add({ class: 'Span' })];
+  await turns();
+  const before = sent.length;
+  table.setCellContent(child, 1, 0);
+  await turns();
+  const cnt = { params: [{ id: child.id }, 1, 0] };
+  expect(client.commandsSince(before)).toEqual([{ obj: table.id, id: 'setCellContent', cnt }]);
+});
+
 test('no element takes the place of an operation', () => {
   expect(() => add({ children: [{ name: 'close' }] })).toThrow('No element can be called close');
 });

@@ -63,6 +63,7 @@ test('whoever signs up on a phone becomes a plain member and is logged in', asyn
   const twin = signUp(phoneOf(club.open()), 'ADA@example.org');
   expect(await outcome(twin.save())).toBe(false);
   expect(twin.rowError).toBe("L'indirizzo email è già registrato");
+  expect(twin).toMatchObject({ Nome: 'Ada', Password: '' });
   const empty = signUp(phoneOf(club.open()), 'eva@example.org', { Password: '§§§§§§§§' });
   expect(await outcome(empty.save())).toBe(false);
   expect(await outcome(CVDB.Utente.getNumUtenti(cloud))).toBe(1);

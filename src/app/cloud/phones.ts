@@ -95,7 +95,9 @@ export function* hiding(app: Session): Waiting<Replacer> {
     if (!(object instanceof Utente)) return;
     const name = attribute.name.replace(/^@o\./, '');
     if (!Object.hasOwn(object.schema.columns, name)) return;
-    if (withheld(by, object, [name]).includes(name)) attribute.value = '';
+    // What was not stored is still all from the phone, which tries again with what comes back.
+    const isHidden = object.inserted ? name === 'Password' : withheld(by, object, [name]).includes(name);
+    if (isHidden) attribute.value = '';
   };
 }
 

@@ -245,6 +245,9 @@ test('a member joins an event with the meal, and leaves it alone', async () => {
   expect(await stored()).toEqual(['me E null', 'me T 2', 'other E null']);
   expect(await join(false, true, true)).toBe('OK');
   expect(await stored()).toEqual(['me E null', 'other E null']);
+  expect(await outcome(member.partecipaEventoTT(event))).toBe(true);
+  expect(await outcome(member.esciEventoTT(event))).toBe(true);
+  expect(event.ParTerzoTempo).toHaveLength(0);
 
   const again = await load(phone);
   for (const row of again.Partecipanti.getLoopCollection()) row.deleted = true;

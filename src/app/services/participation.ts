@@ -78,10 +78,11 @@ export function* join(member: Utente, event: Evento, wish: MealWish, joined: boo
 
 /** Saves the whole event, without the member's rows of that kind. */
 export function* leave(member: Utente, event: Evento, kind: Kind): Waiting<boolean> {
-  for (const row of rowsOf(event, kind).getLoopCollection()) {
-    if (row.IDUtente === member.Codice) row.deleted = true;
-  }
-  return yield* event.save();
+  const rows = rowsOf(event, kind);
+  for (const row of rows.getLoopCollection()) if (row.IDUtente === member.Codice) row.deleted = true;
+  if (!(yield* event.save())) return false;
+  rows.purgeDeleted(); // what the cloud answers to a phone leaves out a list that has become empty
+  return true;
 }
 
 export const leaveRide = (member: Utente, event: Evento): Waiting<boolean> => leave(member, event, ride);

@@ -99,6 +99,10 @@ ${utilities}
 .grid-no-gutter ion-col {
   padding: 0;
 }
+/* A name without what it stands for. */
+.grid-no-gutter ion-row:has(> ion-col:last-child > :empty) {
+  display: none;
+}
 
 /* Pages */
 

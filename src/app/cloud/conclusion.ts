@@ -2,7 +2,7 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import { CVDB } from '../documents/registry.ts';
 import { vltStatoEventi, vltTipoPartecipante } from '../values/club-lists.ts';
-import { sql, together } from './sql.ts';
+import { lockMembers, sql, together } from './sql.ts';
 
 /**
  * Whoever is named has taken part, and nobody else: each gets a new row and one more ride. Whoever has lost the answer asks
@@ -34,18 +34,8 @@ export const concludi = (
     }
     Object.assign(event, { Stato: vltStatoEventi.Effettuato, Annotazione: nota });
     if (!(yield* event.save())) return false;
-    yield* countRide(
-      app,
-      riders.filter((rider) => !counted.includes(rider)),
-    );
+    const others = riders.filter((rider) => !counted.includes(rider));
+    yield* lockMembers(app, others);
+    yield* sql(app, 'update Utenti set NumGiri = coalesce(NumGiri, 0) + 1 where Codice = any($1)', others);
     return true;
   });
-
-/** Everybody locks members in the same order, or two such statements could wait for each other. */
-const countRide = (app: Session, members: string[]) =>
-  sql(
-    app,
-    `with riders as (select Codice as rider from Utenti where Codice = any($1) order by Codice for no key update)
-      update Utenti set NumGiri = coalesce(NumGiri, 0) + 1 from riders where Codice = rider`,
-    members,
-  );

@@ -5,7 +5,7 @@ import type { PushMessage } from '../../server/device/cloud.ts';
 import { afterCommit } from '../../server/documents/transaction.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { PushFlag } from '../rules/memo-types.ts';
-import { databaseOf, sql, together } from './sql.ts';
+import { databaseOf, lockMembers, sql, together } from './sql.ts';
 
 /** A member, and the phone on which pushes reach that member. */
 interface Recipient {
@@ -59,19 +59,14 @@ function* deliver(app: Session): Waiting<void> {
   }
 }
 
-/**
- * Adds one for each time that a member is named, and gives what the members had before. Everybody locks the rows in the
- * same order, or two such statements could wait for each other.
- */
+/** Adds one for each time that a member is named, and gives what the members had before. */
 function* raiseBadges(app: Session, members: string[]): Waiting<Map<string, number>> {
   let rows: { member: string; before: number }[] = [];
   yield* together(app, function* () {
+    yield* lockMembers(app, members);
     rows = yield* sql(
       app,
-      `with pushed as (
-        select Codice as member, (select count(*) from unnest($1::text[]) as named where named = Codice) as pushes
-          from Utenti where Codice = any($1) order by Codice for no key update
-      )
+      `with pushed as (select member, count(*) as pushes from unnest($1::text[]) as member group by member)
       update Utenti set Badge = coalesce(Badge, 0) + pushes from pushed where Codice = member
         returning member, Badge - pushes as before`,
       members,

@@ -18,6 +18,11 @@ export function* sql<R = unknown>(
 export const together = (app: Session, work: () => Waiting<boolean>): Waiting<boolean> =>
   whole(databaseOf(app), work, { done() {}, stored() {}, undone() {} });
 
-/** Until the transaction ends, nobody else does for this member what needs the lock. */
-export const lockMember = (app: Session, code: string) =>
-  sql(app, 'select 1 from Utenti where Codice = $1 for no key update', code);
+/**
+ * Until the transaction ends, nobody else does for these members what needs the lock. Everybody locks them in the same order,
+ * and in a statement of its own: an update that locks as well still looks for the rows as they were before it had to wait. In
+ * both cases two could wait for each other.
+ */
+export const lockMembers = (app: Session, codes: readonly string[]) =>
+  sql(app, 'select 1 from Utenti where Codice = any($1) order by Codice for no key update', codes);
+export const lockMember = (app: Session, code: string) => lockMembers(app, [code]);

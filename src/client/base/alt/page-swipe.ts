@@ -36,7 +36,10 @@ export function followSwipes(container: AltContainer): void {
     // Of nested containers the inner one follows.
     if (isAcross || target.closest(`[data-swipe=${axis}]`) !== domObj || drag?.state === 'ending') return;
     isSwiping = true;
-    const way = along(event) < 0 ? 1 : -1;
+    take(along(event) < 0 ? 1 : -1);
+  };
+  /** Draws at the next page, or at the one before. */
+  const take = (way: 1 | -1): void => {
     const { selectedPage = NaN, elements = [] } = container;
     if (!isFlick) drag = new PageDrag(container, axis, way);
     else if (elements[selectedPage + way]) container.selectPage(selectedPage + way, animation);
@@ -53,12 +56,29 @@ export function followSwipes(container: AltContainer): void {
     panend: (event) => end(along(event)),
     pancancel: () => end(0),
   };
+  turnByKeys(domObj, axis, (way) => {
+    if (drag?.state === 'ending') return;
+    take(way);
+    drag?.turn();
+  });
   const manager = Client.mainFrame.getHammerManager();
   if (!manager.get('pan')) manager.add('Pan', { event: 'pan' });
   for (const [name, listener] of Object.entries(listeners) as [string, (event: GestureEvent) => void][]) {
     manager.on(name, listener);
     owned(container, () => manager.off(name, listener));
   }
+}
+
+/** The arrow keys stand for the finger. */
+function turnByKeys(node: HTMLElement, axis: Axis, turn: (way: 1 | -1) => void): void {
+  const [forward, back] = axis === 'x' ? ['ArrowRight', 'ArrowLeft'] : ['ArrowDown', 'ArrowUp'];
+  if (!node.hasAttribute('tabindex')) node.tabIndex = 0;
+  node.addEventListener('keydown', (event) => {
+    const { key, target } = event;
+    if (target !== node || (key !== forward && key !== back)) return;
+    event.preventDefault();
+    turn(key === forward ? 1 : -1);
+  });
 }
 
 /** A page and its neighbour under the finger, until both have come to rest. */
@@ -113,6 +133,13 @@ class PageDrag {
       const [moved, left, top] = places[at]!;
       style.transform = this.axis === 'x' ? moveTo(moved - left, -top) : moveTo(-left, moved - top);
     });
+  }
+
+  /** Goes all the way to the neighbour, without a finger. */
+  turn(): void {
+    this.move(0);
+    this.nodes[0]?.getBoundingClientRect(); // lays the pages out where they begin
+    this.release(-this.drag.way * this.drag.size);
   }
 
   release(distance: number): void {

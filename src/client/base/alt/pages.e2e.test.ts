@@ -177,6 +177,17 @@ describeInChromium('pages', () => {
     expect(await state()).toEqual(['a 0']);
   });
 
+  test('the arrow keys turn pages as a finger does', async () => {
+    await swipe();
+    await page.focus('#box');
+    await page.keyboard.press('ArrowRight');
+    await page.waitForTimeout(100);
+    expect((await state())[1]).toMatch(/^b [1-9]/); // on its way
+    await page.waitForTimeout(250);
+    const change = 'chgProp {"name":"selectedPage","value":1,"clid":"123456"}';
+    expect(await state()).toEqual(['b 0', change, 'onChangePage {"oldPage":0,"newPage":1}']);
+  });
+
   test('a finger that comes back changes nothing, and the next one is followed at once', async () => {
     await swipe();
     await drag([-20, 0], [-100, 0], [0, 0]);

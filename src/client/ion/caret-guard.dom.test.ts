@@ -22,14 +22,22 @@ const copy = (): HTMLInputElement | undefined => [...nodeOf('row').querySelector
 test('a copy stands in for the field while the page scrolls', () => {
   fire('touchstart');
   fire('touchmove');
-  expect([field.style.display, copy()?.value]).toEqual(['none', 'Anna']);
+  expect([field.className, copy()?.value]).toEqual(['behind-copy', 'Anna']);
   fire('touchend');
   vi.advanceTimersByTime(400);
   fire('scroll');
   vi.advanceTimersByTime(200);
   expect(copy()).toBeDefined();
   vi.advanceTimersByTime(100);
-  expect([field.style.display, copy(), document.activeElement]).toEqual(['', undefined, field]);
+  expect([field.className, copy(), document.activeElement]).toEqual(['', undefined, field]);
+});
+
+test('who goes to another field meanwhile stays there', () => {
+  fire('touchmove');
+  const other = document.createElement('input');
+  nodeOf('row').parentElement!.append(other);
+  other.focus();
+  expect([copy(), document.activeElement]).toEqual([undefined, other]);
 });
 
 test('a long touch on the field itself, and a field that asks for it, keep the caret', () => {

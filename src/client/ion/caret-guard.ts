@@ -29,8 +29,8 @@ export function guardCaret(): void {
     const { field, copy, timer } = standIn;
     standIn = undefined; // the focus that follows must not come back here
     clearTimeout(timer);
-    field.style.display = '';
-    field.focus();
+    field.classList.remove('behind-copy');
+    if (document.activeElement === copy) field.focus();
     copy.remove();
   };
   const restoreAfter = (ms: number): void => {
@@ -43,7 +43,8 @@ export function guardCaret(): void {
     copy.value = field.value;
     field.parentElement!.append(copy);
     standIn = { field, copy };
-    field.style.display = 'none';
+    // Still there, but transparent: a field that the page does not lay out loses the focus, and the phone its keyboard.
+    field.classList.add('behind-copy');
   };
   const onFocusChange = (): void => {
     if (standIn && document.activeElement !== standIn.field) restore();

@@ -7,6 +7,7 @@ import { resources } from '../../resources.ts';
 import { difficultyClasses, difficultyOf } from '../../rules/difficulty.ts';
 import { dayLine, type Format } from '../../rules/event-text.ts';
 import type { ClubScreen } from '../screen.ts';
+import { stripStyle } from '../shared/page.ts';
 
 /** What the screens about one event have in common: its picture, its title, its days and the figures of its ride. */
 
@@ -21,7 +22,7 @@ export const picture = {
 /** A strip of the picture, for screens on which it is not the main thing. */
 export const pictureStrip = {
   ...picture,
-  style: { width: '100%', height: '150px', objectFit: 'cover' },
+  style: stripStyle,
 } as const;
 
 export const titleAndDays = [

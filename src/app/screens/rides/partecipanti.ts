@@ -14,7 +14,7 @@ import { clubScreen } from '../screen.ts';
 import { question, saveFailed, saveOrTell } from '../shared/dialogs.ts';
 import { barButtons, headerButton } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
-import { column, page } from '../shared/page.ts';
+import { column, page, stripStyle } from '../shared/page.ts';
 
 const member = {
   class: 'Container',
@@ -61,7 +61,7 @@ const tree = [
             {
               class: 'Image',
               name: 'Image',
-              style: { width: '100%', height: '150px', objectFit: 'cover' },
+              style: stripStyle,
             },
             {
               class: 'IonCardSection',

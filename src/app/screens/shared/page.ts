@@ -38,6 +38,14 @@ export const page = <
 /** On wide screens lines stay as short as one can read them. */
 export const columnWidth = { maxWidth: '700px', margin: '0 auto' } as const;
 
+/** Of a picture that is not the main thing: its lower part, where people and paths are, tells more than the sky. */
+export const stripStyle = {
+  width: '100%',
+  height: 'clamp(150px, 30vw, 240px)',
+  objectFit: 'cover',
+  objectPosition: '50% 65%',
+} as const;
+
 /** Holds the content of a page. */
 export const column = <const C extends readonly unknown[]>(...children: C) =>
   ({ class: 'Container', style: columnWidth, children }) as const;

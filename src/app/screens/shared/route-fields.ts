@@ -1,6 +1,7 @@
 import type { ElementOf } from '../../../server/core/ui/definition.ts';
 import { difficultyOf } from '../../rules/difficulty.ts';
 import { heading } from './editor.ts';
+import { stripStyle } from './page.ts';
 
 /** What the forms of events and of rides have in common: where it goes, and how hard it is. */
 
@@ -86,7 +87,7 @@ export const photo = {
           class: 'Image',
           name: 'Image',
           alt: 'Scegli la foto',
-          style: { width: '100%', height: '150px', objectFit: 'cover' },
+          style: stripStyle,
           _on: { onClick: 'scegliFoto' },
         },
       ],

@@ -24,19 +24,20 @@ export function guardCaret(): void {
   let standIn: StandIn | undefined;
   let touchedAt: number | undefined;
 
-  const restore = (): void => {
+  /** @param focused what has the focus now, or gets it next */
+  const restore = (focused: EventTarget | null = document.activeElement): void => {
     if (!standIn) return;
     const { field, copy, timer } = standIn;
     standIn = undefined; // the focus that follows must not come back here
     clearTimeout(timer);
     field.classList.remove('behind-copy');
-    if (document.activeElement === copy) field.focus();
+    if (focused === copy) field.focus();
     copy.remove();
   };
   const restoreAfter = (ms: number): void => {
     if (!standIn) return;
     clearTimeout(standIn.timer);
-    standIn.timer = window.setTimeout(restore, ms);
+    standIn.timer = window.setTimeout(() => restore(), ms);
   };
   const replace = (field: Field): void => {
     const copy = field.cloneNode() as Field;
@@ -46,8 +47,9 @@ export function guardCaret(): void {
     // Still there, but transparent: a field that the page does not lay out loses the focus, and the phone its keyboard.
     field.classList.add('behind-copy');
   };
-  const onFocusChange = (): void => {
-    if (standIn && document.activeElement !== standIn.field) restore();
+  const onFocusChange = (event: Event): void => {
+    const { type, target, relatedTarget } = event as FocusEvent;
+    if (document.activeElement !== standIn?.field) restore(type === 'blur' ? relatedTarget : target);
   };
   const onTouchEnd = (): void => {
     if (standIn && standIn.timer === undefined) restoreAfter(afterTouch);

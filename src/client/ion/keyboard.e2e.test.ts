@@ -82,7 +82,7 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
       await report(false);
     });
 
-    test('the options of a field end above it', async () => {
+    test('the options of a field and passing messages end above it', async () => {
       const list = [{ n: 'Rome', v: 1 }];
       await open({
         id: 'content',
@@ -91,8 +91,13 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
       });
       await report(true, 300);
       await page.keyboard.type('ro');
-      const layer = await page.locator('.ion-autocomplete-cmp').boundingBox();
-      expect(layer!.y + layer!.height).toBe(400);
+      await page.evaluate(() => IonHelper.createToast({ message: 'Saved' }));
+      await page.waitForTimeout(500);
+      const ends = ['.ion-autocomplete-cmp', '.toast-wrapper'].map(async (part) => {
+        const { y, height } = (await page.locator(part).boundingBox())!;
+        return y + height;
+      });
+      expect(await Promise.all(ends)).toEqual([400, 390]);
       await report(false);
     });
 

@@ -63,6 +63,7 @@ export function onChangeKeyboardVisibility(shown: boolean, ownHeight?: number): 
   }
   const height = ownHeight || device.keyboardHeight || 0;
   covered = shown ? height : 0;
+  appContainer().style.setProperty('--covered', `${covered}px`);
   if (!shown) release();
   else if (open?.height) changeHeight(open, height);
   else if (field) makeRoom(field, height);

@@ -121,6 +121,7 @@ export class Container extends Element {
   override appendChildObject(child: Parent, node: HTMLElement): void {
     if (this.table) cells.placeInTable(this, this.table, child, node);
     else this.domObj.append(node);
+    if (this.list && child instanceof Element) this.moveToListPosition(child);
   }
   override onRemoveChildObject(child: Parent): void {
     if (this.table) cells.leaveTable(this, this.table, child);

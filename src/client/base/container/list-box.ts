@@ -159,13 +159,16 @@ function placeRows(container: Container): void {
   for (const row of rowsOf(container)) container.moveToListPosition(row);
 }
 
-/** Moves a row to its record's cell; one that comes before the list is measured is moved after that. */
+/**
+ * Moves a row to its record's cell, once it is in the page: what it holds may have given it another outermost node by then. One
+ * that comes before the list is measured is moved after that.
+ */
 export function placeRow(container: Container, row: Element): void {
   const { list, rowCount } = container;
   const metrics = list?.metrics;
   const { rownum } = row;
-  if (!metrics || rownum === undefined) return;
   const node = row.getRootObject();
+  if (!metrics || rownum === undefined || !node.parentNode) return;
   const { style } = node;
   const columns = columnsOf(metrics);
   if (style.position !== 'absolute') {

@@ -72,6 +72,25 @@ describeInChromium('lists under a finger', () => {
     expect(await told()).toEqual([]); // the touch was no click either
   });
 
+  test('a row of a long list slides in its place', async () => {
+    const place = await page.evaluate(async () => {
+      const pause = (): Promise<void> => new Promise((done) => setTimeout(done, 50));
+      const row = (id: string, more: object = {}) => {
+        const children = [{ id: `${id}-swipe`, class: 'IonSwipe', commands: [{ n: 'Delete' }] }];
+        return { id, class: 'IonItem', style: { height: '60px' }, children, ...more };
+      };
+      const style = { height: '300px' };
+      server.open({ id: 'long', class: 'Container', rowCount: 50, style, children: [row('template')] });
+      await pause();
+      server.send({ obj: 'long', id: 'insertBefore', cnt: { child: row('third', { rownum: 2 }) } });
+      server.send({ obj: 'third-swipe', id: 'show', cnt: true });
+      await pause();
+      const [list, third] = ['long', 'third'].map((id) => nodeOf(id).getBoundingClientRect());
+      return { down: third!.top - list!.top, isAside: third!.left < 0 };
+    });
+    expect(place).toEqual({ down: 120, isAside: true });
+  });
+
   test('a long slide runs the default command', async () => {
     await slide('two', 60, 150);
     expect(await told()).toEqual([['two-swipe', 'onSwipeSelected', '3']]);

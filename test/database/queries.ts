@@ -385,7 +385,7 @@ export const queries: QueryCase[] = [
         'select',
         "  CAST(STRFTIME('%Y', Data) as integer) as Y,",
         "  INSTR(Titolo, 't') as F,",
-        '  SUBSTR(Titolo, -(2)) as R',
+        '  SUBSTR(Titolo, -(2), 2) as R',
         'from',
         '  Eventi',
         'where',

@@ -15,23 +15,13 @@ const repeated = (count: string, piece: string): string =>
 const twoDigits = (number: string): string => `SUBSTR('0'||(${number}),-2)`;
 
 const functions: FunctionTable = {
-  // Operators without a text are written between their operands; the others are called by their names.
-  '^': { op: true },
   '%': { expr: '@1 % @2', op: true },
+  // What has no text is written as it stands in the query.
   all: { op: true },
   any: { op: true },
   stddev: { aggr: true },
   variance: { aggr: true },
-  exp: {},
-  sqrt: {},
-  ln: {},
-  sin: {},
-  cos: {},
-  tan: {},
-  cot: {},
-  asin: {},
-  acos: {},
-  atan: {},
+  cot: { expr: '(1/TAN(@1))' },
 
   now: { expr: "STRFTIME('%Y-%m-%dT%H:%M:%fZ','now')" },
   today: { expr: "DATE('now','localtime')" },
@@ -56,14 +46,14 @@ const functions: FunctionTable = {
   ceil: { expr: '(CAST(@1 as integer) + ((@1) > CAST(@1 as integer)))' },
   floor: { expr: '(CAST(@1 as integer) - ((@1) < CAST(@1 as integer)))' },
   round: { expr: 'ROUND(@1, @2)' },
-  sign: { expr: 'CASE WHEN @1>0 THEN 1 WHEN @1<0 THEN -1 ELSE 0 END' },
+  sign: { expr: 'CASE WHEN @1>0 THEN 1 WHEN @1<0 THEN -1 WHEN @1=0 THEN 0 END' },
 
   left: { expr: 'SUBSTR(@1, 1, @2)' },
-  right: { expr: 'SUBSTR(@1, -(@2))' },
+  right: { expr: 'SUBSTR(@1, -(@2), @2)' },
   substr: { expr: 'SUBSTR(@1, @2, @3)' },
   spaces: { expr: `SUBSTR(${repeated('@1', "' '")},1,@1)` },
   replicate: { expr: `SUBSTR(${repeated('@2', '@1')},1,@2)` },
-  lpad: { expr: `SUBSTR(${repeated('@2', '@3')}||@1,-(@2))` },
+  lpad: { expr: `SUBSTR(SUBSTR(${repeated('@2', '@3')},1,MAX((@2)-LENGTH(@1),0))||@1,1,@2)` },
   rpad: { expr: `SUBSTR(@1||${repeated('@2', '@3')},1,@2)` },
   find: { expr: 'INSTR(@2, @1)' },
 };

@@ -36,21 +36,12 @@ const orange = '#FF9800';
 const colours: Readonly<Record<string, string>> = {
   white: '#fff',
   ...Object.fromEntries(
-    [
-      'primary',
-      'secondary',
-      'danger',
-      'light',
-      'dark',
-      'bright',
-      'vibrant',
-      'green',
-      'blue',
-      'teal',
-      'lime',
-    ].map((name) => [name, `$${name}`]),
+    ['primary', 'secondary', 'light', 'dark', 'bright', 'vibrant', 'green', 'blue', 'teal', 'lime'].map(
+      (name) => [name, `$${name}`],
+    ),
   ),
   orange,
+  danger: '#ff5252', // the theme's red is too dark for letters on a card
 };
 const backgrounds: Readonly<Record<string, string>> = {
   primary: '$primary',

@@ -108,8 +108,8 @@ export class RowDrag {
     for (const [place, one] of rows.entries()) {
       const { style } = one.getRootObject();
       const shift = place === from ? offset : shiftOf(spans, from, to, place);
-      style.transition = place === from ? '' : 'translate 150ms';
-      style.translate = shift ? `0 ${shift}px` : ''; // long lists place their rows with the transform
+      style.transition = place === from ? '' : 'transform 150ms';
+      style.transform = shift ? `translateY(${shift}px)` : '';
     }
   }
 
@@ -137,7 +137,7 @@ export class RowDrag {
     RowDrag.current = undefined;
     for (const release of this.releases) release();
     cancelAnimationFrame(this.frame!);
-    for (const one of this.rows) Object.assign(one.getRootObject().style, { transition: '', translate: '' });
+    for (const one of this.rows) Object.assign(one.getRootObject().style, { transition: '', transform: '' });
     this.row.getRootObject().classList.remove('list-row-dragged');
     Client.mainFrame.preventClick();
     family.haptic('gestureSelection', 'end');

@@ -1,4 +1,5 @@
 import type { SwipeCommand, SwipeMenu as Properties } from '../../shared/widgets/base/swipe-menu.ts';
+import type { PlayedAnimation } from '../../shared/wire/animation.ts';
 import { ClientAnimation } from '../runtime/animation/engine.ts';
 import type { Element, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import type { GestureEvent } from '../runtime/element/events.ts';
@@ -14,7 +15,6 @@ import { changeOf, eventOf } from '../ui/report.ts';
 import { Container } from './container/container.ts';
 import {
   isLeftSwipe,
-  motion,
   offsetAt,
   opensMenu,
   readSlide,
@@ -23,7 +23,6 @@ import {
   staysOpen,
   type Drag,
   type Slide,
-  type Way,
 } from './swipe-slide.ts';
 
 const properties: PropertyTable<SwipeMenu, Properties> = {
@@ -198,7 +197,7 @@ export class SwipeMenu extends Container {
       this.openForUser('OPENING');
     }
     if (this.swipeStatus !== OPENING) return;
-    this.row.style.translate = `${offsetAt(drag.deltaX, this.domObj.offsetWidth)}px`;
+    this.row.style.transform = `translate3d(${offsetAt(drag.deltaX, this.domObj.offsetWidth)}px, 0px, 0px)`;
     if (drag.srcEvent?.cancelable) drag.srcEvent.preventDefault();
   }
 
@@ -218,34 +217,30 @@ export class SwipeMenu extends Container {
 
   /** How far the row stands from its place. */
   private offset(): number {
-    return Number.parseFloat(getComputedStyle(this.row).translate) || 0;
+    const { transform } = getComputedStyle(this.row);
+    return transform && transform !== 'none' ? new DOMMatrix(transform).m41 : 0;
   }
 
   /** Moves the row here and on the session's other clients. */
   private slide(from: number, to: number): void {
     if (from === to) return;
-    this.play({ from, to });
-    const content: Slide = {
-      ...slide(from, to),
-      start: from,
-      end: to,
-      clid: Client.id,
-      targetId: this.item.id,
-    };
+    const animation = slide(from, to);
+    this.play(animation);
+    const content: Slide = { ...animation, start: from, end: to, clid: Client.id, targetId: this.item.id };
     Client.mainFrame.sendEvents([{ ...eventOf(this, 'animateSwipeMenu', content), bc: true }]);
   }
 
-  private play(way: Way): void {
+  private play(animation: PlayedAnimation): void {
     this.motion?.stop();
-    this.motion = new ClientAnimation({ ...motion(way), endcallback() {} }, this.item);
+    this.motion = new ClientAnimation({ ...animation, endcallback() {} }, this.item);
     this.motion.play();
   }
 
   /** Repeats what another client has done with the row. */
   animateSwipeMenu(content: Slide): void {
     if (content.clid === Client.id || (content.targetId ?? this.item.id) !== this.item.id) return;
-    const way = readSlide(content);
-    if (way) this.play(way);
+    const animation = readSlide(content);
+    if (animation) this.play(animation);
   }
 
   // ---- Open and closed ----
@@ -297,7 +292,7 @@ export class SwipeMenu extends Container {
       listen(this, domObj, 'keydown', (event) => this.onMenuKey(event)),
       () => domObj.remove(),
       () => void (list.style.position = position),
-      () => void (row.style.translate = ''),
+      () => void (row.style.transform = ''),
     ];
   }
 
@@ -320,7 +315,7 @@ export class SwipeMenu extends Container {
     if (this.domObj.contains(document.activeElement)) this.row.focus({ preventScroll: true });
     const from = this.offset();
     if (told === 'all') this.slide(from, 0);
-    else if (from) this.play({ from, to: 0 });
+    else if (from) this.play(slide(from, 0));
     if (told !== 'nobody') Client.mainFrame.sendEvents([changeOf(this, 'swipeMenuOpen', false)]);
     this.releasesOfShow?.push(later(this, from ? slideTime : 0, () => this.finish()));
   }

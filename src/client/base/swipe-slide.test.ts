@@ -29,11 +29,11 @@ test.each([
 const evil = { innerHTML: '<img src=x onerror=alert(1)>' };
 
 test.each<[string, unknown, unknown]>([
-  ['a slide', { ...slide(-20.5, -100), start: -20.5, end: -100 }, { from: -20.5, to: -100 }],
-  ['one from wherever the row stands', { segments: [{ to: slide(9, 0).segments![0]!.to }] }, { to: 0 }],
-  ['other properties', { ...slide(0, -5), startingState: evil, finalState: evil }, { from: 0, to: -5 }],
+  ['a slide', { ...slide(-20, -100), start: -20, end: -100 }, slide(-20, -100)],
+  ['one from wherever the row stands', slide(undefined, 0), slide(undefined, 0)],
+  ['other properties', { ...slide(0, -5), startingState: evil, finalState: evil }, slide(0, -5)],
   ['other styles', { segments: [{ to: { style_transform: 'rotate(3deg)' } }] }, undefined],
   ['nothing', undefined, undefined],
-])('of %s, only the places are read', (_, content, way) => {
-  expect(readSlide(content)).toEqual(way);
+])('of %s, only the places are read', (_, content, animation) => {
+  expect(readSlide(content)).toEqual(animation);
 });

@@ -24,13 +24,7 @@ export const staysOpen = (deltaX: number, width: number): boolean => width > 0 &
 /** A quick swipe to the left, and no scroll. */
 export const isLeftSwipe = ({ deltaX, deltaY }: Drag): boolean => -deltaX > Math.abs(deltaY);
 
-/** A row's way to another place. Without a start it begins where the row is. */
-export interface Way {
-  from?: number | undefined;
-  to: number;
-}
-
-/** The same as it travels to the other clients. */
+/** A row's way to another place, as it travels to the other clients. Those that do not know the start begin where they are. */
 export interface Slide extends PlayedAnimation {
   start?: number | null;
   end?: number;
@@ -39,33 +33,26 @@ export interface Slide extends PlayedAnimation {
   targetId?: string;
 }
 
-const timing = { duration: 500, easing: 'easeTo' };
-export const slideTime = timing.duration;
+export const slideTime = 500;
 
 const moveTo = (x: number): { style_transform: string } => ({
   style_transform: `translate3d(${x}px, 0px, 0px)`,
 });
 
-export const slide = (from: number, to: number): PlayedAnimation => ({
-  repetitions: 1,
-  segments: [{ from: moveTo(from), to: moveTo(to), ...timing }],
-});
+export function slide(from: number | undefined, to: number): PlayedAnimation {
+  const start = from === undefined ? {} : { from: moveTo(from) };
+  return { repetitions: 1, segments: [{ ...start, to: moveTo(to), duration: slideTime, easing: 'easeTo' }] };
+}
 
 /** Reads no more than the two places out of what another client has sent. */
-export function readSlide(content: unknown): Way | undefined {
+export function readSlide(content: unknown): PlayedAnimation | undefined {
   const [segment] = (content as Partial<Slide> | undefined)?.segments ?? [];
   const to = placeIn(segment?.to);
-  return to === undefined ? undefined : { from: placeIn(segment?.from), to };
+  return to === undefined ? undefined : slide(placeIn(segment?.from), to);
 }
 
 function placeIn(state: unknown): number | undefined {
   const { style_transform: text } = (state ?? {}) as { style_transform?: unknown };
   const [, place] = /^translate3d\((-?[\d.]+)px/.exec(String(text)) ?? [];
   return place === undefined ? undefined : Number(place);
-}
-
-/** What moves the row here. Its transform is left alone: long lists place their rows with it. */
-export function motion({ from, to }: Way): PlayedAnimation {
-  const start = from === undefined ? {} : { from: { style_translate: `${from}px` } };
-  return { segments: [{ ...start, to: { style_translate: `${to}px` }, ...timing }] };
 }

@@ -178,7 +178,7 @@ export function placeRow(container: Container, row: Element): void {
   }
   const x = (rownum % columns) * metrics.recordWidth;
   const y = Math.floor(rownum / columns) * metrics.recordHeight + container.getListTopOffset();
-  style.transform = `translate3d(${x}px,${y}px,0px)`;
+  style.translate = `${x}px ${y}px`; // the transform is left to what moves a row from its place
   if (!node.matches('[role], button, a')) node.setAttribute('role', 'listitem');
   node.setAttribute('aria-posinset', `${rownum + 1}`);
   node.setAttribute('aria-setsize', `${rowCount}`);

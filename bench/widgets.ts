@@ -87,6 +87,7 @@ async function measurePage(page: Page) {
 
 /** Opens a screen as the club has them: rows with an icon, two lines of text and a command beside them. */
 async function openScreen(): Promise<{ screen: number }> {
+  const commands = [{ n: 'Delete', v: 'delete', s: 'danger' }];
   const row = (id: string): ElementConfig => ({
     id,
     class: 'IonItem',
@@ -102,6 +103,7 @@ async function openScreen(): Promise<{ screen: number }> {
           { id: `${id}-text`, class: 'IonText', type: 'p', innerText: `Somebody takes part in ride ${id}` },
         ],
       },
+      { id: `${id}-swipe`, class: 'IonSwipe', longPress: false, commands, events: ['onSwipeSelected'] },
     ],
   });
   const page = (id: string, rows: number): ElementConfig => ({

@@ -10,12 +10,17 @@ export interface PointerHooks<O = unknown> {
   pointerOut?(event: Event, options: O): void;
 }
 
-const routes = [
-  ['ps', 'pointerStart', 'mousedown', 'touchstart'],
-  ['pm', 'pointerMove', 'mousemove', 'touchmove'],
-  ['pe', 'pointerEnd', 'mouseup', 'touchend'],
-  ['po', 'pointerOut', 'mouseout', 'touchcancel'],
-] as const;
+/** The operation for each type of event, and its code. */
+const routes: Record<string, [hook: keyof PointerHooks, code: string]> = {
+  mousedown: ['pointerStart', 'ps'],
+  touchstart: ['pointerStart', 'ps'],
+  mousemove: ['pointerMove', 'pm'],
+  touchmove: ['pointerMove', 'pm'],
+  mouseup: ['pointerEnd', 'pe'],
+  touchend: ['pointerEnd', 'pe'],
+  mouseout: ['pointerOut', 'po'],
+  touchcancel: ['pointerOut', 'po'],
+};
 
 /**
  * @param capture the widget sees the events before the nodes inside
@@ -29,16 +34,11 @@ export function registerPointerEvents<O>(
   active = '',
 ): void {
   const guard = new TouchGuard();
-  for (const [code, hook, ...types] of routes) {
-    for (const type of types) {
-      node.addEventListener(
-        type,
-        (event) => {
-          if (guard.isOwn(event)) widget[hook]?.(event, options);
-        },
-        { capture, passive: !active.includes(code) },
-      );
-    }
+  const listener = (event: Event): void => {
+    if (guard.isOwn(event)) widget[routes[event.type]![0]]?.(event, options);
+  };
+  for (const [type, [, code]] of Object.entries(routes)) {
+    node.addEventListener(type, listener, { capture, passive: !active.includes(code) });
   }
   // A mouse that begins on a picture or a link would drag that away, and the widget would follow no more.
   node.addEventListener('dragstart', (event) => {

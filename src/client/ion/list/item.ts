@@ -111,7 +111,8 @@ export class IonItem extends Container {
   override appendChildObject(child: Parent, node: HTMLElement): void {
     if (child instanceof IonSwipe) {
       this.sliding ??= this.makeSliding();
-      this.sliding.wrapper.append(node, child.moreObj);
+      this.sliding.wrapper.append(node);
+      if (child.moreObj) node.after(child.moreObj);
       return;
     }
     const { domObj: outer, innerItem: inner, inputWrapper: wrapper, elements } = this;

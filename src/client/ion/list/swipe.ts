@@ -49,32 +49,41 @@ export class IonSwipe extends Element {
   /** px of all buttons together; unset until they are made. */
   declare swipeWidth?: number | undefined;
   declare sendSelected?: boolean;
-  /** Stands in the row for those who can't slide it, and offers the same commands. */
-  declare moreObj: HTMLButtonElement;
+  /** Stands in the row for those who can't slide it, and offers the same commands. Made once there are some. */
+  declare moreObj?: HTMLButtonElement;
 
   override build(definition: WidgetDefinition): void {
     const longPress = Ion.platform === 'md';
     Object.assign(this, { side: 'right', autoClose: true, longPress, options: [] });
-    this.moreObj = make('button', 'item-more', make('ion-icon', getIconClass('more')));
-    this.moreObj.type = 'button';
-    this.moreObj.setAttribute('aria-haspopup', 'dialog');
-    this.moreObj.addEventListener('click', (event) => {
-      event.stopPropagation(); // it is no click on the row
-      (this.parent as Row).offerCommands([this]);
-    });
     this.create(make('ion-item-options'), definition);
   }
 
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
     super.updateElement(set);
-    this.moreObj.hidden = !this.isAt('left') && !this.isAt('right');
-    this.moreObj.ariaLabel = this.options.map(({ text }) => text).join(', ');
+    const isInReach = this.isAt('left') || this.isAt('right');
+    if (isInReach) this.moreObj ??= this.drawMore();
+    if (this.moreObj) {
+      this.moreObj.hidden = !isInReach;
+      this.moreObj.ariaLabel = this.options.map(({ text }) => text).join(', ');
+    }
     (this.parent as Row).sliding?.refresh();
   }
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
-    this.moreObj.remove();
+    this.moreObj?.remove();
     super.close(firstLevel, triggerAnimation);
+  }
+
+  private drawMore(): HTMLButtonElement {
+    const button = make('button', 'item-more', make('ion-icon', getIconClass('more')));
+    button.type = 'button';
+    button.setAttribute('aria-haspopup', 'dialog');
+    button.addEventListener('click', (event) => {
+      event.stopPropagation(); // it is no click on the row
+      (this.parent as Row).offerCommands([this]);
+    });
+    this.domObj.after(button);
+    return button;
   }
 
   override attachEvents(names?: string[]): void {

@@ -158,28 +158,21 @@ async function openScreen(): Promise<{ screen: number }> {
   return { screen };
 }
 
-/** Goes to the second page and back, twice: the first time the page also compiles what it runs, so the second counts. */
+/** Goes to the second page and back. A timer tells how long the page is busy: messages without a rest would keep the collector so. */
 async function changePages(): Promise<{ change: number }> {
-  const { port1, port2 } = new MessageChannel();
-  let last = 0;
+  await new Promise((done) => setTimeout(done, 500));
+  let last = performance.now();
   let longest = 0;
-  port1.onmessage = () => {
+  const probe = setInterval(() => {
     const now = performance.now();
     longest = Math.max(longest, now - last);
     last = now;
-    port2.postMessage(0); // and so on, as often as the page gets to it
-  };
-  const goThereAndBack = async (): Promise<void> => {
-    for (const selectedPage of [1, 0]) {
-      Client.mainFrame.processRequest([{ obj: 'pages', id: 'updateElement', cnt: { selectedPage } }]);
-      await new Promise((done) => setTimeout(done, 1000));
-    }
-  };
-  await goThereAndBack();
-  last = performance.now();
-  port2.postMessage(0);
-  await goThereAndBack();
-  port1.close();
+  });
+  for (const selectedPage of [1, 0]) {
+    Client.mainFrame.processRequest([{ obj: 'pages', id: 'updateElement', cnt: { selectedPage } }]);
+    await new Promise((done) => setTimeout(done, 1000));
+  }
+  clearInterval(probe);
   return { change: longest };
 }
 

@@ -22,7 +22,14 @@ test('elements are lists under their names, texts are texts, attributes stand un
   });
 });
 
-test.each(['', 'text', '<a><b></a>', '<a/><b/>', '<a/><a/>'])('%j is an error', async (text) => {
+test.each([
+  '\uFEFF<?xml version="1.0"?><a>x</a>',
+  '<?xml version="1.0"?>\r\n<?xml-stylesheet href="s"?>\r\n<!DOCTYPE a>\r\n<!-- c -->\r\n<a>x</a>\r\n',
+])('what stands before the root of %j is left out', async (text) => {
+  expect(await read(text)).toEqual({ a: 'x' });
+});
+
+test.each(['', 'text', 'text<a/>', '<a><b></a>', '<a/><b/>', '<a/><a/>'])('%j is an error', async (text) => {
   expect(await read(text)).toBeInstanceOf(Error);
 });
 

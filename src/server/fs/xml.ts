@@ -27,7 +27,9 @@ export class Xml {
         isLeaf || value.trim() ? value : '',
       ...options,
     });
-    const [root, ...more] = Object.entries(parser.parse(text, true) as Record<string, unknown>);
+    // The parser keeps a byte-order mark, and blanks before a processing instruction, as a text beside the root.
+    const { _: beside, ...outermost } = parser.parse(text, true) as Record<string, unknown>;
+    const [root, ...more] = Object.entries(outermost);
     const elements = [root?.[1]].flat();
     if (!root || more.length || elements.length !== 1) throw new Error('An XML text has one root element');
     return { [root[0]]: elements[0] };

@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv } from 'node:crypto';
-import { mkdtemp, mkdir, readdir, rm, writeFile, readFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdtemp, mkdir, readdir, rm, symlink, writeFile, readFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { Readable, type Writable } from 'node:stream';
@@ -122,6 +123,30 @@ test('others may pipe into a created file', async () => {
   await pipeline(Readable.from(['a', 'b']), file.wstream as Writable);
   expect(await outcome(file.close())).toBeUndefined();
   expect(await content('piped')).toBe('ab');
+});
+
+test.skipIf(!existsSync('/dev/full'))('a full disk fails a close that had writes to wait for', async () => {
+  await symlink('/dev/full', path.join(root, 'files/full'));
+  const file = fs.file('full');
+  await outcome(file.create());
+  const answers = await Promise.all([outcome(file.write('x')), outcome(file.close())]);
+  expect(answers).toMatchObject([{ code: 'ENOSPC' }, { code: 'ENOSPC' }]);
+});
+
+test('a tool that may write gets no path outside the folder of the type', async () => {
+  const files = [fs.file('a'), fs.file('../resources/a', 'resource'), fs.file('../resources/a')];
+  expect(await Promise.all(files.map((file) => outcome(file._getFullPath())))).toEqual([
+    `${root}/files/a`,
+    `${root}/resources/a`,
+    undefined,
+  ]);
+});
+
+test('a file put onto itself stays as it is, and a missing one is missing', async () => {
+  await writeFile(path.join(root, 'files/self'), 'text');
+  expect(await outcome(fs.file('self').put(fs.file('./self')))).toBeUndefined();
+  expect(await content('self')).toBe('text');
+  expect(await outcome(fs.file('none').put(fs.file('none')))).toMatchObject({ code: 'ENOENT' });
 });
 
 test('an archive with an entry that climbs out is refused before anything is written', async () => {

@@ -1,4 +1,4 @@
-import { run, settled, watched, type Waiting } from '../../shared/coroutine.ts';
+import { run, settled, wait, watched, type Waiting } from '../../shared/coroutine.ts';
 import type { FileRef, StorageKind } from '../../shared/files/contract.ts';
 import { besidePath, extensionOf, normalizePath } from '../../shared/files/paths.ts';
 import { publish } from '../core/namespace.ts';
@@ -92,9 +92,9 @@ export class File implements FileRef {
   }
 
   /** On a server's disk: the file's absolute path; nothing when the path would leave its folder. */
-  // oxlint-disable-next-line require-yield -- a waiting method, so that it takes a callback like the others
   *_getFullPath(): Waiting<string | undefined> {
-    return this.fs.fullPathOf?.(this);
+    const { fs } = this;
+    return fs.getFileFullPath && (yield* wait<string | undefined>((done) => fs.getFileFullPath!(this, done)));
   }
 
   /** Creates the file, or empties it, and opens it for writing. */
@@ -186,7 +186,7 @@ export class File implements FileRef {
   *length(): Waiting<number> {
     return yield* settled(this.fs.perform('fileLength', this));
   }
-  // oxlint-disable-next-line require-yield -- as above
+  // oxlint-disable-next-line require-yield -- a waiting method, so that it takes a callback like the others
   *extension(): Waiting<string> {
     return extensionOf(this.path);
   }

@@ -30,8 +30,10 @@ export abstract class FS extends NamedOperations {
 
   /** What does the work; each file system sets its own. */
   declare storage: FileOperations;
-  /** Where a file lies on the disk, for the file system that has one. */
+  /** Where a file is read on the disk, for the file system that has one. */
   fullPathOf?(file: FileRef): string | undefined;
+  /** The same for tools that may write there: no path leads out of the folder of the file's type, not to a resource either. */
+  getFileFullPath?(file: FileRef, done: (fullPath: string | undefined) => void): void;
   /** Writes bytes over those at a position and leaves the rest of the file as it is; only a server's disk can. */
   overwrite?(file: FileRef, bytes: Uint8Array, position: number): Promise<void>;
 

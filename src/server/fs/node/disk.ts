@@ -114,7 +114,8 @@ export function diskStorage(driver: NodeDriver): FileOperations {
     async put(file, destination) {
       const isItself =
         destination?.fs.storage === storage &&
-        driver.checkPath(true, destination) === driver.checkPath(false, file);
+        driver.checkPath(true, destination) === readable(file) &&
+        (await exists(readable(file)));
       if (!isItself) await put(storage, file, destination);
     },
     async renameObject(object, newName) {
@@ -228,6 +229,7 @@ class Writer {
   #stream: WriteStream | undefined;
   /** Not everybody waits for a write before the next. */
   #writes = new Queue();
+  #underWay = new Set<Promise<void>>();
 
   constructor(handle: FileHandle, position: number | null) {
     this.#handle = handle;
@@ -235,7 +237,9 @@ class Writer {
   }
 
   write(bytes: Uint8Array, position?: number): Promise<void> {
-    return this.#writes.run(() => this.#write(bytes, position));
+    const write = this.#writes.run(() => this.#write(bytes, position));
+    this.#underWay.add(write);
+    return write.finally(() => this.#underWay.delete(write));
   }
   async #write(bytes: Uint8Array, position?: number): Promise<void> {
     if (this.#position !== null && position !== undefined) this.#position = position;
@@ -252,9 +256,12 @@ class Writer {
     return this.#stream;
   }
 
+  /** Fails when what was still to be written does not reach the disk. */
   async close(): Promise<void> {
+    const underWay = [...this.#underWay];
     try {
       await this.#writes.run(() => this.#stream && finished(this.#stream.end()));
+      await Promise.all(underWay);
     } finally {
       await closeHandle(this.#handle);
     }

@@ -1,6 +1,5 @@
 import type { FileRef, StorageKind } from '../../../shared/files/contract.ts';
 import { publish } from '../../core/namespace.ts';
-import type { File } from '../file.ts';
 import { FS } from '../fs.ts';
 import type { FSOptions } from '../place.ts';
 import { checkPath, typeMap, type PathHolder } from './disk-paths.ts';
@@ -33,8 +32,8 @@ export class NodeDriver extends FS {
   override async overwrite(file: FileRef, bytes: Uint8Array, position: number): Promise<void> {
     await overwrite(this.checkPath(true, file), bytes, position);
   }
-  getFileFullPath(file: File, done: (fullPath: string | undefined) => void): void {
-    done(this.fullPathOf(file));
+  override getFileFullPath(file: FileRef, done: (fullPath: string | undefined) => void): void {
+    done(this.checkPath(file.type !== 'resource', file));
   }
 
   publicUrlOf(type: StorageKind, path: string): string {

@@ -43,6 +43,7 @@ async function readWhole(pieces: AsyncIterable<Uint8Array>): Promise<Uint8Array>
   return joinBytes(read);
 }
 
+/** Copies: a view would take the whole buffer with it on each message to a phone. */
 function* cut(bytes: Uint8Array): Generator<Uint8Array, void> {
-  for (let at = 0; at < bytes.length; at += pieceSize) yield bytes.subarray(at, at + pieceSize);
+  for (let at = 0; at < bytes.length; at += pieceSize) yield bytes.slice(at, at + pieceSize);
 }

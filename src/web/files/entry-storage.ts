@@ -176,7 +176,7 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       const { writer } = stateOf(file);
       if (!writer) throw new Error('File not open for write');
       const content =
-        data instanceof Blob ? data : new Blob([bytesToWrite(data, file.encoding, offset, size)]);
+        data instanceof Blob ? data : new Blob([bytesToWrite(data, file.encoding, offset, size || null)]);
       await writer.queue.run(() => {
         if (position != null && position >= 0) writer.to.seek(position);
         return written(writer.to, () => writer.to.write(content));

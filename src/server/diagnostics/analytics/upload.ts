@@ -1,10 +1,11 @@
 import { run } from '../../../shared/coroutine.ts';
-import { isClosed, isOpen, closedName } from './files.ts';
-import { Queue } from '../../../shared/queue.ts';
+import { isMissing } from '../../../shared/files/contract.ts';
 import { lastSegment } from '../../../shared/files/paths.ts';
+import { Queue } from '../../../shared/queue.ts';
 import type { Directory } from '../../fs/directory.ts';
 import type { Analytics } from './analytics.ts';
 import { cmds } from './commands.ts';
+import { closedName, isClosed, isOpen } from './files.ts';
 import { report } from './report.ts';
 import { fileIn } from './saving.ts';
 
@@ -44,7 +45,9 @@ async function closeOld(dir: Directory, name: string, openFor: number): Promise<
     if (Date.now() - changed.getTime() <= openFor) return;
     if (isUnfinished(name)) return await storage.deleteFile(file);
   } catch (error) {
-    return report('sendData', error);
+    // A save that runs may have renamed it since the listing.
+    if (!isMissing(error)) report('sendData', error);
+    return;
   }
   if (isOpen(name)) {
     await storage.renameObject(file, closedName(name)).catch((error: unknown) => report('save', error));

@@ -115,7 +115,7 @@ function guarded<T>(read: () => T): T | string {
 export function textOf(thrown: unknown): string {
   if (typeof thrown === 'string') return thrown;
   try {
-    return String((thrown as Partial<Error> | null)?.message ?? thrown);
+    return String((thrown as Partial<Error> | null)?.message || thrown);
   } catch {
     return typeof thrown;
   }

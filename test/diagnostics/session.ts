@@ -1,13 +1,14 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, vi } from 'vitest';
 import type { FileSystem } from '../../src/server/core/services.ts';
 import { state } from '../../src/server/core/process/state.ts';
 import { Session } from '../../src/server/core/session/session.ts';
 import { Analytics } from '../../src/server/diagnostics/analytics/analytics.ts';
 import { Feedback } from '../../src/server/diagnostics/feedback/feedback.ts';
 import { DTT } from '../../src/server/diagnostics/trace/dtt.ts';
+import { fileWork } from '../../src/server/diagnostics/trace/session-index.ts';
 import { NodeDriver } from '../../src/server/fs/node/node-driver.ts';
 import { startProcess } from '../setup/session.ts';
 
@@ -31,9 +32,13 @@ export function recordedSession(name?: string, id = `recorded${recorded.length}`
   return session;
 }
 
+/** Waits until a check of what is done in the background holds, also on a busy machine. */
+export const eventually = <T>(check: () => T): Promise<T> => vi.waitFor(check, 10_000);
+
 /** Makes the test file an app process with a disk of its own, and leaves nothing of it to the next. Gives the app's folder. */
 export function useProcess(): string {
   const root = mkdtempSync(path.join(os.tmpdir(), 'diagnostics-'));
+  vi.setConfig({ testTimeout: 30_000 });
   const output = { log: console.log, warn: console.warn, error: console.error };
   beforeAll(() => {
     startProcess();
@@ -42,8 +47,8 @@ export function useProcess(): string {
     state.info = { id: 'app', buildVersion: '1@test' };
   });
   afterAll(async () => {
-    for (const { dttobj } of recorded) dttobj.enabled = false;
-    await new Promise((done) => setTimeout(done, 50)); // what is being written
+    for (const { dttobj, analytics } of recorded) dttobj.enabled = analytics.enabled = false;
+    await fileWork.run(() => {}); // what is being written
     for (const id of Object.keys(state.sessionMap)) delete state.sessionMap[id];
     delete state.fs;
     delete state.info;

@@ -31,20 +31,12 @@ const routes: Record<string, Route> = {
     response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('a'.repeat(1000))),
   '/packed-nothing': (_, response) => response.writeHead(200, { 'content-encoding': 'gzip' }).end(),
   '/never': () => {},
+  '/stuck': (_, response) => response.writeHead(200, { 'content-length': 100 }).write('half'),
   '/broken': (_, response) => {
     response.writeHead(200, { 'content-length': 100 });
     response.write('half', () => setTimeout(() => response.destroy(), 50));
   },
-  '/parts': (_, response) => {
-    response.writeHead(200, { 'content-length': 300_000 });
-    let left = 3;
-    const send = (): void => {
-      response.write(Buffer.alloc(100_000, 'x'));
-      if (--left) setTimeout(send, 100);
-      else response.end();
-    };
-    send();
-  },
+  '/large': (_, response) => response.end(Buffer.alloc(300_000, 'x')),
 };
 
 /** A local server that says what it was sent; `pages` are further addresses with their content. */

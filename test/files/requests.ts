@@ -125,7 +125,7 @@ export const requests: RequestCase[] = [
     name: 'a request that fails says so, once',
     *run(fs, origin) {
       const late = [];
-      for (const path of ['never', 'parts']) {
+      for (const path of ['never', 'stuck']) {
         late.push((yield* fs.url(`${origin}/${path}`).get({ timeOut: 100 })).error?.message);
       }
       const broken = yield* fs.url(`${origin}/broken`).get();
@@ -137,7 +137,7 @@ export const requests: RequestCase[] = [
   {
     name: 'a hook that answers false stops a request',
     *run(fs, origin) {
-      const url = fs.url(`${origin}/parts`);
+      const url = fs.url(`${origin}/large`);
       const told: unknown[] = [];
       url.onDownloadProgress = (received, total) => {
         told.push(total);

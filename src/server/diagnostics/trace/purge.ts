@@ -7,7 +7,7 @@ import { FS } from '../../fs/fs.ts';
 import { processFiles } from '../process.ts';
 import { untraced } from './console-capture.ts';
 import { textOf } from './convert.ts';
-import { doing, indexFile, indexWork, placeOf, slotsMoved } from './session-index.ts';
+import { doing, fileWork, indexFile, placeOf, slotsMoved } from './session-index.ts';
 import { isOld, recordIn, slotSize, type SessionRecord } from './slots.ts';
 import { traceFile } from './trace-file.ts';
 
@@ -29,7 +29,7 @@ let purging = false;
 export function purgeSessionsInfo(options: PurgeOptions, done: (error?: string) => void): void {
   if (purging) return done();
   purging = true;
-  void indexWork.run(async () => {
+  void fileWork.run(async () => {
     let message: string | undefined;
     try {
       await purge(options);

@@ -23,8 +23,8 @@ const changed = new Set<Entry>();
 /** How many slots the file at that place has; nobody knows before the first write. */
 let index: { place: string; slots: number } | undefined;
 
-/** Writes and purges of the index take turns. */
-export const indexWork = new Queue();
+/** All work on the files of traces takes turns: deliveries keep their order, and a purge meets no write. */
+export const fileWork = new Queue();
 
 export const indexFile = (workerIdx: number | undefined): FileRef =>
   fileRef('private', `log/index${workerIdx ?? 0}.json`);
@@ -67,7 +67,7 @@ function newRecord({ id, dttobj, sessionName }: Session): SessionRecord {
 
 /** Changes that come before their record is written leave with it. */
 function plan(entry: Entry): void {
-  if (!changed.size) void indexWork.run(writeChanged);
+  if (!changed.size) void fileWork.run(writeChanged);
   changed.add(entry);
 }
 

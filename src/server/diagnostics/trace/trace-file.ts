@@ -1,9 +1,8 @@
 import { fileRef, type FileRef } from '../../../shared/files/contract.ts';
 import { closing } from '../../../shared/files/transfer.ts';
-import { Queue } from '../../../shared/queue.ts';
 import { host } from '../../core/host.ts';
 import { processFiles } from '../process.ts';
-import { placeOf, warn } from './session-index.ts';
+import { fileWork, placeOf, warn } from './session-index.ts';
 import type { Delivery } from './types.ts';
 
 /** The file of a session's trace: deliveries as JSON texts, each with a comma behind it. */
@@ -12,12 +11,9 @@ import type { Delivery } from './types.ts';
 export const traceFile = (sid: string): FileRef =>
   fileRef('private', `log/dtt_${encodeURIComponent(sid)}.json`);
 
-/** Deliveries reach the files in their order, and before a file is read. */
-const work = new Queue();
-
 export function appendToTraceFile(sid: string, delivery: Delivery): void {
   const text = `${JSON.stringify(delivery)},`;
-  work
+  fileWork
     .run(async () => {
       const { storage } = processFiles()!;
       const file = traceFile(sid);
@@ -31,7 +27,7 @@ export function appendToTraceFile(sid: string, delivery: Delivery): void {
 
 /** Sends a session's whole trace file to the parent process; the file stays. */
 export function sendTraceFile(sid: string): void {
-  void work.run(async () => {
+  void fileWork.run(async () => {
     const files = processFiles();
     const file = traceFile(sid);
     if (!files || !(await files.perform('fileExists', file))) return;

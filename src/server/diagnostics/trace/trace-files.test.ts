@@ -1,7 +1,12 @@
 import { readFileSync, writeFileSync, existsSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { recordedSession, useProcess, type Recorded } from '../../../../test/diagnostics/session.ts';
+import {
+  eventually,
+  recordedSession,
+  useProcess,
+  type Recorded,
+} from '../../../../test/diagnostics/session.ts';
 import { sent } from '../../../../test/setup/session.ts';
 import { DTT } from './dtt.ts';
 import { DTTRequest } from './dtt-request.ts';
@@ -56,7 +61,7 @@ test('the index and the files of traced sessions, over the life of a process', a
   nobody.dttobj.enableDttTrace = true;
   anna.dttobj.addItem('', DTT.ItemTypeMap.INFO, 'not for a file');
   anna.dttobj.addWarning('o', 'careful');
-  await vi.waitFor(() => expect(ids()).toEqual(['young', 'old', undefined, 'anna', 'berta']));
+  await eventually(() => expect(ids()).toEqual(['young', 'old', undefined, 'anna', 'berta']));
   expect(slots()[3]).toMatchObject({ buildVersion: '1@test', sessionName: 'anna', warnings: 1 });
 
   // The close of a request, and a result that comes after it.
@@ -68,7 +73,7 @@ test('the index and the files of traced sessions, over the life of a process', a
   nobody.dttobj.addWarning('o', 'careful');
   nobody.dttobj.currRequest!.close();
   const file = path.join(folder, 'dtt_anna.json');
-  await vi.waitFor(() => {
+  await eventually(() => {
     const entries = JSON.parse(`[${readFileSync(file, 'utf8').slice(0, -1)}]`) as Delivery[];
     const items = entries.map(({ req }) => DTTRequest.load(req).items).flat();
     expect(items.map((item) => item.params![0]!._v)).toEqual(['careful', 'late']);
@@ -83,7 +88,7 @@ test('the index and the files of traced sessions, over the life of a process', a
   expect([ids(), existsSync(old)]).toEqual([['young', 'anna', 'berta'], false]);
   anna.dttobj.addWarning('o', 'again');
   traced('carla');
-  await vi.waitFor(() => expect(ids()).toEqual(['young', 'anna', 'berta', 'carla']));
+  await eventually(() => expect(ids()).toEqual(['young', 'anna', 'berta', 'carla']));
   expect(slots()[1]).toMatchObject({ exceptions: 1, warnings: 2, dttFile: true });
 
   const before = readFileSync(index);
@@ -103,7 +108,7 @@ test('live debugging begins with what the file has, and goes back to the file', 
   session.fireParameterChange('enableDtt', '', session.id);
   const news = (): { content: string | Delivery }[] =>
     sent.filter((message) => message.type === 'dtt' && message.sid === session.id) as never;
-  await vi.waitFor(() => expect(news()).toHaveLength(1));
+  await eventually(() => expect(news()).toHaveLength(1));
   expect(JSON.parse(news()[0]!.content as string)).toMatchObject([{ appid: 'app' }]);
   trace.currRequest!.close();
   expect((news()[1]!.content as Delivery).req).toContain('*** start live debug session ***');

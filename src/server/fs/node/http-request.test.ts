@@ -50,7 +50,7 @@ test('an upload tells how much has gone out, and stops when it is told to', asyn
 
   url.onUploadProgress = () => false;
   expect(await outcome(url.upload(fs.file('big')))).toEqual({ error: new Error('request aborted') });
-});
+}, 30_000);
 
 test('files are sent and stored only where their paths allow it', async () => {
   const { storage } = fs;

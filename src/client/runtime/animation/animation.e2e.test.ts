@@ -67,18 +67,31 @@ describeInChromium('animations in a browser', () => {
     expect(seen).toEqual(['0.5', 0, 1]);
   });
 
+  test('a stop puts the element at the end at once, whether it moves or is held', async () => {
+    const seen = await page.evaluate(() =>
+      [false, true].map((held) => {
+        new FakeServer().open({ id: 'a', class: 'Element' });
+        const segments = [{ from: { style_opacity: 0 }, to: { style_opacity: 0.5 }, duration: 60_000 }];
+        elementOf('a').playAnimation({ segments });
+        if (held) elementOf('a').pauseAnimation();
+        elementOf('a').stopAnimation();
+        return getComputedStyle(nodeOf('a')).opacity;
+      }),
+    );
+    expect(seen).toEqual(['0.5', '0.5']);
+  });
+
   test('an element that its parent hides meanwhile still reaches its end', async () => {
-    const seen = await page.evaluate(async () => {
+    const meanwhile = await page.evaluate(() => {
       const server = new FakeServer();
       const animations = [JSON.stringify({ trigger: 'exit', type: 'fade', duration: 100 })];
       const child = { id: 'a', class: 'Element', visible: true, animations };
       server.open({ id: 'box', class: 'Element', children: [child] });
       server.send({ obj: 'a', id: 'updateElement', cnt: { visible: false } });
       server.send({ obj: 'box', id: 'updateElement', cnt: { visible: false } });
-      const meanwhile = nodeOf('a').style.display;
-      await new Promise((done) => setTimeout(done, 200));
-      return [meanwhile, nodeOf('a').style.display];
+      return nodeOf('a').style.display;
     });
-    expect(seen).toEqual(['', 'none']);
+    expect(meanwhile).toBe('');
+    await page.waitForFunction(() => nodeOf('a').style.display === 'none');
   });
 });

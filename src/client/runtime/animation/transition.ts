@@ -100,6 +100,7 @@ export class Transition {
 
   /** Ends the movement: the node has its end values at once, and nothing is reported. */
   clear(): void {
+    for (const animation of this.moving) animation.cancel(); // a transition that has begun outlives its timing
     this.moving = [];
     clearTimeout(this.timer);
     const running = timings.get(this.node)!;

@@ -36,7 +36,7 @@ export function keepChildren({ domObj, elements }: Element, set: PropertySet): v
   const given = texts.filter((name) => name in set);
   if (!elements?.length || !given.length) return;
   for (const name of given) {
-    domObj[name] = String(set[name]);
+    domObj[name] = String(set[name] ?? '');
     delete set[name];
   }
   domObj.append(...elements.flatMap(rootNodes));

@@ -27,6 +27,12 @@ test('the error of the server goes while the user types and is back at the value
   expect(type('')).toEqual(['', false]); // a committed value has settled the matter
 });
 
+test.each(['', null])('the error text %j is no error', (errorText) => {
+  server.send({ obj: 'a', id: 'updateElement', cnt: { errorText: 'Missing' } });
+  server.send({ obj: 'a', id: 'updateElement', cnt: { errorText } });
+  expect([field.errorMessage, nodeOf('a').className]).toEqual(['', '']);
+});
+
 test('a focused element shows its error beside it, as plain text, until it is left or closed', () => {
   const popups = (): (string | null)[] =>
     [...document.querySelectorAll('.error-popup')].map(({ textContent }) => textContent);

@@ -78,6 +78,8 @@ test('an app in the page of its shell finds its own files', () => {
   expect(nodeOf('box').innerHTML).toContain('src="https://x.test/app/resources/a.png"');
   expect(nodeOf('box').innerHTML).toContain('href="resources/b"');
   expect(nodeOf('box').style.backgroundImage).toContain('https://x.test/app/client/images/c.png');
+  update({ innerHTML: null, style: { backgroundImage: null } }, 'box');
+  expect([nodeOf('box').textContent, nodeOf('box').style.cssText]).toEqual(['', '']);
 });
 
 test('a test recorder sets values and raises events as a user would', () => {

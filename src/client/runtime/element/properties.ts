@@ -39,7 +39,8 @@ export function updateElement(element: Element, set: PropertySet): void {
     if (excludedProp.has(name) || qualifiers.has(name) || (isEditing && name === 'id')) continue;
     if (name !== 'errorText') applyProperty(element, name, set);
   }
-  if ('errorText' in set) element.setError(set['errorText'] as string, true); // it is about the value that came with it
+  // It is about the value that came with it.
+  if ('errorText' in set) element.setError(String(set['errorText'] ?? ''), true);
   if (set['animations']) {
     element.attachAnimations(set['animations'] as string[]);
     delete set['animations'];
@@ -93,7 +94,7 @@ function setClasses({ domObj }: Element, classes: string): void {
 
 function writeProperty(element: Element, name: string, set: PropertySet): void {
   const { domObj } = element;
-  if (name === 'innerHTML' && Client.resourceHome) set[name] = absResources(String(set[name]));
+  if (name === 'innerHTML' && Client.resourceHome) set[name] = absResources(String(set[name] ?? ''));
   if (isMasked(element, name)) element.handleDS(name, set);
   const value = set[name];
   const isAddress = (name === 'src' || name === 'href') && typeof value === 'string';
@@ -123,7 +124,7 @@ function applyStyle(element: Element, set: PropertySet): void {
   if (!style) return;
   set['style'] = style;
   for (const [name, entry] of Object.entries(style)) {
-    const value = requireAbs(name) ? absStyle(String(entry)) : entry;
+    const value = requireAbs(name) ? absStyle(String(entry ?? '')) : entry;
     const isHidden = name === 'display' && element.visible === false && target === root.style;
     if (isHidden && !(fromanim && value === 'none')) {
       element.oldDisplay = String(value ?? ''); // shown again, the element gets it

@@ -51,8 +51,13 @@ test('cookies stay in the page, or with the shell where it keeps them', () => {
     server.send({ id: 'setCookie', cnt: { name: 'a', value: '1', options } });
   set({ exdays: 1 });
   set({ exdays: 1, path: '/x', secure: true });
+  set(); // it lasts as long as the browser runs
   const expires = 'a=1; expires=Fri, 02 Jan 1970 00:00:00 GMT';
-  expect(written.mock.calls).toEqual([[`${expires}; path=/`], [`${expires}; path=/x; secure=true`]]);
+  expect(written.mock.calls.flat()).toEqual([
+    `${expires}; path=/`,
+    `${expires}; path=/x; secure=true`,
+    'a=1; path=/',
+  ]);
   Client.Proxy = { stopApplication() {} };
   set({ exdays: 1, path: '/x' });
   const cnt = { name: 'a', value: '1', exdays: 1 };

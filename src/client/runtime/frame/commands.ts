@@ -29,15 +29,16 @@ export interface CookieCommand {
 
 const day = 86_400_000;
 
-/** Offline and on iOS the shell keeps the cookies. */
+/** Offline and on iOS the shell keeps the cookies. A browser keeps one without `exdays` for as long as it runs. */
 export function setCookie(frame: MainFrame, { name, value, options = {} }: CookieCommand): void {
-  const { exdays = 0, path = '/', secure } = options;
+  const { exdays, path, secure } = options;
   if (isOffline() || frame.device.operatingSystem === 'ios') {
     frame.device.post({ obj: 'device-lscookies', id: 'setCookie', cnt: { name, value, exdays } });
     return;
   }
-  const expires = new Date(Date.now() + exdays * day).toUTCString();
-  document.cookie = `${name}=${value}; expires=${expires}; path=${path}${secure ? '; secure=true' : ''}`;
+  const expires =
+    exdays === undefined ? '' : `; expires=${new Date(Date.now() + exdays * day).toUTCString()}`;
+  document.cookie = `${name}=${value}${expires}; path=${path || '/'}${secure ? '; secure=true' : ''}`;
 }
 
 export interface OpenCommand {

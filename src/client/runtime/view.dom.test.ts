@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ElementConfig, ViewConfig } from '../../shared/wire/element-config.ts';
 import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
 import { Element } from './element/element.ts';
-import { Client, publish } from './namespace.ts';
+import { appContainer, Client, publish } from './namespace.ts';
 import { View } from './view.ts';
 
 let server: FakeServer;
@@ -55,6 +55,14 @@ test('elements find their place among the others, new and moved ones', () => {
     { obj: 'box', id: 'removeChild', cnt: { id: 'none' } },
   );
   expect(inPage()).toBe('box c k m n b last a');
+});
+
+test('what is removed from an element outside the page does not come back with it', () => {
+  server.open(box('box', box('a'), box('b')));
+  nodeOf('box').remove();
+  server.send({ obj: 'box', id: 'removeChild', cnt: { id: 'a' } });
+  appContainer().append(nodeOf('box'));
+  expect(inPage()).toBe('box b');
 });
 
 test('a view takes insertions too', () => {

@@ -132,8 +132,8 @@ export function close(element: Element, firstLevel?: boolean, triggerAnimation?:
   delete element.releases;
   const root = element.getRootObject();
   if (firstLevel) element.labelObj?.remove();
-  if (firstLevel && root?.isConnected) {
-    const animated = element.animate !== false;
+  if (firstLevel && root) {
+    const animated = element.animate !== false && root.isConnected; // a closed menu waits outside the page
     if (animated && element.removeTrigger && triggerAnimation)
       element.onAnimationTrigger(undefined, 'remove');
     else if (animated && element.exitTrigger) {

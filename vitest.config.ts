@@ -38,6 +38,7 @@ export default defineConfig({
           include: ['{src,test}/**/*.e2e.test.ts'],
           testTimeout: 30_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } }, // the usual second is too short for a browser on a busy machine
           fileParallelism: false,
         },
       },

@@ -30,7 +30,7 @@ export class ShellEmulator implements Emulator {
   }
 
   postMessage(command: ToShell | undefined, _targetOrigin?: string): void {
-    if (typeof command !== 'object' || !('obj' in command) || !command.obj) return;
+    if (!command || typeof command !== 'object' || !('obj' in command) || !command.obj) return;
     const key = command.obj.slice('device-'.length);
     const request = this.requestOf(command, key);
     if (!Object.hasOwn(classesMap, key)) request.setError('Plugin not found');

@@ -36,7 +36,6 @@ const isPackaged = (): boolean => Boolean((globalThis as { OfflineBuild?: boolea
 
 interface DesignSocket {
   send(content: Record<string, unknown>): void;
-  disconnect?(): void;
 }
 
 export const LocalProxy = {
@@ -142,10 +141,7 @@ function connectToDesign(): DesignSocket | undefined {
   });
   socket.on('disconnect', () => Client.mainFrame?.terminate());
   socket.emit('asid', { sid, acid, cid });
-  return {
-    send: (content) => void socket.emit('offmsg', { appid, sid, content }),
-    disconnect: () => void socket.disconnect(),
-  };
+  return { send: (content) => void socket.emit('offmsg', { appid, sid, content }) };
 }
 
 function runPushedCode(text: string): void {

@@ -5,6 +5,8 @@ import { Client } from './namespace.ts';
 import { deleteCookie, getCookie, getQueryVariable } from './page.ts';
 import { base64FileDecode, getRESTQueryString } from './requests.ts';
 
+export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
 /** What pages around the app, and scripts that come later, find as `Utils` of `Client`. */
 export const Utils = {
   absProperties,
@@ -14,7 +16,7 @@ export const Utils = {
   absStyle,
   absUrl,
   findElemPos: lookups.findElemPos,
-  capitalize: (text: string): string => text.charAt(0).toUpperCase() + text.slice(1),
+  capitalize,
   getCookie,
   deleteCookie,
   getKey,

@@ -11,7 +11,7 @@ import * as animations from './animations.ts';
 import * as errors from './errors.ts';
 import * as events from './events.ts';
 import * as focus from './focus.ts';
-import { handleDS, maskString } from './masking.ts';
+import { handleDS, maskedProperties, maskString } from './masking.ts';
 import * as properties from './properties.ts';
 import * as tree from './tree.ts';
 
@@ -104,6 +104,7 @@ export class Element {
 
   static ExcludedProp = properties.excludedProp;
   static EventProperties = events.eventProperties;
+  static DSProp = maskedProperties;
 
   constructor(definition?: WidgetDefinition, parent?: Parent, view?: View) {
     if (definition && !view) this.buildAlone(definition);

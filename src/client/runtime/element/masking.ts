@@ -3,7 +3,7 @@ import type { Element, PropertySet } from './element.ts';
 
 /** What guests of a shared session see of an element whose data are not for them. */
 
-const maskedProperties = new Set(['value', 'innerHTML', 'innerText', 'src']);
+export const maskedProperties = new Set(['value', 'innerHTML', 'innerText', 'src']);
 
 export const isMasked = ({ ds }: Element, name: string): boolean =>
   Boolean(ds && Client.clientRole) && maskedProperties.has(name);

@@ -87,6 +87,7 @@ test('a receiver gets every message that can be for it', async () => {
     {},
     { team: '*' },
     { team: 'A', zone: 1 },
+    [{ team: 'C' }, { zone: 2 }],
   ];
   for (const topics of stored) await outcome(db.syncStoreMessage('T', { topics }));
 
@@ -98,6 +99,7 @@ test('a receiver gets every message that can be for it', async () => {
     [{ team: 'A' }, ['*', { team: 'A' }, { team: ['B', 'A'] }, {}, { team: '*' }], [{ team: 'B' }, 'old']],
     [{ team: '*' }, [{ team: 'A' }, { team: 'B' }], ['old', 'news']],
     [{ team: ['A', 'C'], zone: 1 }, [{ team: 'A' }, { team: 'A', zone: 1 }, {}], [{ team: 'B' }]],
+    [{ team: 'C', zone: 1 }, [[{ team: 'C' }, { zone: 2 }]], [{ team: 'A', zone: 1 }]],
   ];
   for (const [receiver, gets, misses] of cases) {
     const found = (await outcome(db.syncLoadMessages('T', { topics: receiver, fromId: 2 }))).map(

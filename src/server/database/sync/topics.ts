@@ -10,6 +10,8 @@ export const wildcard = Symbol('*');
 export const emptyRecord = Symbol('{}');
 const listOf = Symbol('[');
 
+const innerRecord = ['[{', ',{', ':{'];
+
 type Topics = unknown;
 
 const join = (name: 'and' | 'or', a: QueryToken | undefined, b: QueryToken): QueryToken =>
@@ -71,7 +73,9 @@ function recordFilter(topics: Record<string, Topics>): QueryToken | undefined {
     if (keys.length > 1) condition = enclosed(join('or', condition, find(`${JSON.stringify(key)}:`, '=')))!;
     every = join('and', every, condition);
   }
-  return enclosed(every);
+  if (!every || keys.length === 1) return enclosed(every);
+  // Where the text holds records in a list or in each other, a key may stand in another one than that which matches.
+  return enclosed(innerRecord.reduce((any, piece) => join('or', any, find(piece)), every));
 }
 
 /** The stored record has that value under the key, or a list there and the value somewhere. */

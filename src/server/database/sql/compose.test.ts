@@ -45,6 +45,11 @@ const tokens: [string, QueryToken, string][] = [
     ' MOD(a,  b + c)',
   ],
   ['a prefix between its neighbours', { p: [field('a'), { expr: 'not' }, field('b')] }, 'a not b'],
+  [
+    'what follows an operator without a second operand',
+    { p: [field('a'), { expr: 'is null' }, { expr: 'and' }, field('b'), { expr: '=' }, { expr: 1 }] },
+    ' a is null and  b = 1',
+  ],
   ['a sign', { p: [{ expr: '-' }, field('a')] }, ' - a'],
   ['parentheses', { p: [{ expr: '(' }, field('a'), { expr: ')' }] }, '(a)'],
   ['a name of an inherited member', { expr: 'toString', funct: true }, 'toString()'],

@@ -159,6 +159,10 @@ export function writeList(c: Composition, items: QueryToken[]): string {
   const before = items.slice(0, at);
   const after = items.slice(at + 1);
   if (!before.length && after.length && !isPrefix) return ` ${name} ${write(c, side(after))}`; // a sign
+  if (template && !isPrefix && after.length && !template.includes('@2')) {
+    // "is null" takes no second operand, and what follows it would be lost.
+    return `${writeList(c, items.slice(0, at + 1))} ${write(c, side(after)).trimStart()}`;
+  }
   const lead = isPrefix && before.length ? writeList(c, before) : '';
   const sides = [isPrefix ? [] : before, after].filter((tokens) => tokens.length).map(side);
   return `${lead} ${write(c, sides.length ? { expr: name, op: true, p: sides } : { expr: name, op: true })}`;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { databaseSession } from '../../../test/database/session.ts';
 import { turns } from '../../../test/setup/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
@@ -28,7 +28,7 @@ test('the query log has a line for each start and each end', async () => {
       text += line;
       done();
     },
-    close: (done: () => void) => done(),
+    close: vi.fn((done: () => void) => done()),
   };
   const fs = { file: (...path: unknown[]) => (paths.push(path), file) };
   const db = new DBLogged(databaseSession({ fs }));
@@ -61,4 +61,8 @@ test('the query log has a line for each start and each end', async () => {
     ['Open connection', 'OK', undefined],
     ['Release connection', 'OK', undefined],
   ]);
+
+  DBLogged.logEnabled = false;
+  db.closeLogFile();
+  expect(file.close).toHaveBeenCalled();
 });

@@ -37,14 +37,13 @@ export interface LoggedClass {
 
 function loggedClassOf(db: Database): LoggedClass | undefined {
   if (!db.app || !db.schema.type) return undefined;
-  const found = getClassByName(db.schema.type) as LoggedClass | undefined;
-  return found?.logEnabled ? found : undefined;
+  return getClassByName(db.schema.type) as LoggedClass | undefined;
 }
 
 /** Writes the record of a start, or with that record at hand the one of its end. */
 export function writeLog(db: Database, outcome: unknown, start?: LogRecord): LogRecord | undefined {
   const owner = loggedClassOf(db);
-  if (!owner) return undefined;
+  if (!owner?.logEnabled) return undefined;
   const logger = (db.logger ??= { id: generateUID24(), msgCounter: 0 });
   const ts = new Date();
   const record: LogRecord = {

@@ -42,18 +42,15 @@ function readingOf(value: unknown, datatype: 'da' | 'ti', inSession: boolean): s
   return clock(date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds());
 }
 
+/** A text without a zone is a time where the process is; a bare day would be read in UTC. */
+const inProcess = (text: string): Date | null =>
+  validOrNull(new Date(text.length === 10 ? `${text}T00:00` : text.replace(' ', 'T')));
+
 function dateReader(locale: SessionLocale | undefined, datatype: DataType): Reader {
-  if (datatype === 'dt') {
-    return (value) =>
-      value instanceof Date ? value : validOrNull(new Date(String(value).replace(' ', 'T')));
-  }
+  if (datatype === 'dt') return (value) => (value instanceof Date ? value : inProcess(String(value)));
   const kind = datatype as 'da' | 'ti';
   if (locale) return (value) => inZone(locale, readingOf(value, kind, true));
-  return (value) => {
-    if (value instanceof Date) return value;
-    const text = readingOf(value, kind, false);
-    return validOrNull(new Date(text.length === 10 ? `${text}T00:00` : text)); // a bare day would be read in UTC
-  };
+  return (value) => (value instanceof Date ? value : inProcess(readingOf(value, kind, false)));
 }
 
 const isFalse = (value: unknown): boolean => value === 0 || value === '0' || value === 'false';

@@ -4,11 +4,18 @@ import type { Row } from '../../model/query.ts';
 
 type Values = NonNullable<Parameters<Database['exec']>[0] & object>['bind'];
 
+interface OpenDatabase {
+  database: Database;
+  count: number;
+  /** A failure has ended the transaction, as a full disk does, and its owner has not yet asked for the rollback. */
+  aborted?: boolean;
+}
+
 /** SQLite in WebAssembly: the databases that are open, each once however often it is asked for. */
 export class Engine {
   readonly #sqlite: Sqlite3Static;
   readonly #create: (name: string) => Database;
-  readonly #open = new Map<string, { database: Database; count: number }>();
+  readonly #open = new Map<string, OpenDatabase>();
 
   constructor(sqlite: Sqlite3Static, create: (name: string) => Database) {
     this.#sqlite = sqlite;
@@ -29,17 +36,30 @@ export class Engine {
   }
 
   run(name: string, sql: string, parameters: readonly unknown[]): SqlResult {
-    const database = this.#open.get(name)?.database;
-    if (!database) throw new Error(`Database ${name} is not open`);
+    const present = this.#open.get(name);
+    if (!present) throw new Error(`Database ${name} is not open`);
+    const { database } = present;
     const { capi } = this.#sqlite;
-    // A full disk and its like end a transaction by themselves.
-    if (sql === 'rollback' && capi.sqlite3_get_autocommit(database)) return { rows: [], rowsAffected: 0 };
-    const rows = database.exec({
-      sql,
-      bind: parameters.length ? (parameters as Values) : undefined,
-      rowMode: 'object',
-      returnValue: 'resultRows',
-    }) as Row[];
+    const inTransaction = !capi.sqlite3_get_autocommit(database);
+    if (sql === 'rollback' && !inTransaction) {
+      present.aborted = false;
+      return { rows: [], rowsAffected: 0 };
+    }
+    // The statement would run outside the transaction, and stay.
+    if (present.aborted)
+      throw new Error('The transaction was rolled back, since one of its statements had failed');
+    let rows: Row[];
+    try {
+      rows = database.exec({
+        sql,
+        bind: parameters.length ? (parameters as Values) : undefined,
+        rowMode: 'object',
+        returnValue: 'resultRows',
+      });
+    } catch (error) {
+      present.aborted = inTransaction && Boolean(capi.sqlite3_get_autocommit(database));
+      throw error;
+    }
     return {
       rows,
       rowsAffected: Number(database.changes()),

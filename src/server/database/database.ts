@@ -18,6 +18,7 @@ import {
   type QueryToken,
   type Row,
   type RowSchema,
+  type ValueToken,
 } from './model/query.ts';
 import { FKActions, type FieldType, type SchemaJson, type SqlCommand } from './model/schema.ts';
 import type { DatabaseSession } from './model/session.ts';
@@ -160,6 +161,10 @@ export class Database implements SqlContext {
     parameters: readonly unknown[],
   ): Promise<SqlResult> {
     return client.run(sql, parameters, readOnly);
+  }
+  _readInfoFromResult(_sql: string, result: SqlResult): void {
+    this.lastRowsAffected = result.rowsAffected;
+    this.lastInsertId = result.insertId;
   }
   _beginTransaction(client: SqlClient): Promise<void> {
     return client.begin();
@@ -339,6 +344,7 @@ export class Database implements SqlContext {
   /** Reads a page of a select. */
   *queryOffsetPaging(page: PageRequest): Waiting<SqlResult> {
     const { sql, limit, offset, parameters } = page;
+    if (!this.dialect.page) throw new Error("Pagination mode 'offset' not supported");
     return yield* runStatement(
       this,
       this.dialect.page(sql, rowCount(limit, 'page size'), rowCount(offset, 'row offset')),
@@ -346,9 +352,8 @@ export class Database implements SqlContext {
       parameters ?? [],
     );
   }
-  readInfoFromResult(_sql: string, result: SqlResult): void {
-    this.lastRowsAffected = result.rowsAffected;
-    this.lastInsertId = result.insertId;
+  readInfoFromResult(sql: string, result: SqlResult): void {
+    this._readInfoFromResult(sql, result);
   }
   getLastInsertId(): number | string | undefined {
     return this.lastInsertId;
@@ -375,6 +380,10 @@ export class Database implements SqlContext {
   /** The SQL of a query. The list takes the values of its parameters. */
   createSqlStatement(query: JsonQuery, parameters?: unknown[]): string {
     return compose(this, query, parameters);
+  }
+  /** The mark of a parameter token in the text. The list takes its value. */
+  defineQueryParameter(token: ValueToken, parameters: unknown[]): string {
+    return values.addParameter(this, parameters, token.value, token.dt);
   }
   useAggregateFuctions(token: QueryToken): boolean {
     return usesAggregates(this.dialect.functions, token);

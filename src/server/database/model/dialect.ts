@@ -49,7 +49,7 @@ export interface Dialect {
 
   /** Written behind a field of that datatype when it is compared for equality. */
   readonly equalityCasts?: Readonly<Partial<Record<DataType, string>>>;
-  /** How a field of that datatype is read in a select list; "@1" stands for the field. */
+  /** How a column of that datatype is read in a select list; "@1" stands for the item. */
   readonly selectTemplates?: Readonly<Partial<Record<DataType, string>>>;
 
   /** The row limit right behind "select"; most products have none there. */
@@ -60,8 +60,8 @@ export interface Dialect {
   offsetClause?(offset: number, limited: boolean): string;
   /** Null sorts before all values; without this behind them. */
   readonly nullsAreLeast?: boolean;
-  /** A whole select cut to a page. */
-  page(sql: string, limit: number, offset: number): string;
+  /** A whole select cut to a page; without this there are no such pages. */
+  page?(sql: string, limit: number, offset: number): string;
 
   /** The first words of an insert that replaces a row with the same key. */
   readonly upsertInto?: string;

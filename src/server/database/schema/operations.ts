@@ -3,7 +3,7 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import { Database } from '../database.ts';
 import type { DataType } from '../model/datatypes.ts';
 import type { Row } from '../model/query.ts';
-import type { FieldJson, FieldType, SchemaJson, SqlCommand } from '../model/schema.ts';
+import type { SchemaJson, SqlCommand } from '../model/schema.ts';
 import { columnOf } from '../sql/rows.ts';
 import {
   datatypeNamed,
@@ -17,12 +17,15 @@ import {
   type SchemaListing,
   type TableOptions,
 } from './catalog.ts';
+import { changes } from './changes.ts';
 import { schemaDriverOf } from './driver.ts';
 import { planUpdate } from './plan.ts';
 import { readStoredSchema, resetSchema, updateSchema } from './update.ts';
 
 /** The operations of a database object that change and read schemas. Importing this file adds them. */
 const operations = {
+  ...changes,
+
   *updateSchema(this: Database): Waiting<void> {
     yield* updateSchema(this);
   },
@@ -43,12 +46,6 @@ const operations = {
   },
   *resetSchema(this: Database): Waiting<void> {
     yield* resetSchema(this);
-  },
-  getFieldDef(this: Database, field: FieldJson): string {
-    return schemaDriverOf(this).ddl.fieldDefinition(this, field);
-  },
-  getDataType(this: Database, field: FieldType): string {
-    return schemaDriverOf(this).ddl.dataType(this, field);
   },
   convertDataType(this: Database, native: string): DataType | undefined {
     return datatypeNamed(this, native);

@@ -11,7 +11,7 @@ import type {
 import { quote } from '../sql/names.ts';
 import { fieldDefault } from '../sql/values.ts';
 import { cutFromFirst, inTurn, pairUp, type Pair } from './pairs.ts';
-import { commands, filler } from './statements.ts';
+import { appendChange, commands, filler } from './statements.ts';
 
 /** A table as the statements so far leave it. */
 interface Standing extends TableJson {
@@ -77,9 +77,7 @@ export function planUpdate(db: DdlContext, ddl: Ddl, next: SchemaJson, previous:
   }
   for (const { now } of tables) {
     changeIndexes(plan, now, present.get(now)!);
-    for (const change of keyChanges(plan, now, present.get(now)!)) {
-      if (change !== 'rebuild') plan.commands.push(...change);
-    }
+    for (const change of keyChanges(plan, now, present.get(now)!)) appendChange(plan.commands, change);
   }
   return plan.commands;
 }
@@ -90,11 +88,7 @@ function changeTable(plan: Plan, now: TableJson, was: Standing): void {
   const { db, ddl } = plan;
   const fields = pairUp(now.fields, was.fields);
   const side: SqlCommand[] = [];
-  const inPlace = (change: SchemaChange): boolean => {
-    if (change === 'rebuild') return false;
-    side.push(...change);
-    return true;
-  };
+  const inPlace = (change: SchemaChange): boolean => appendChange(side, change);
   const aside = (field: FieldJson): FieldJson => {
     const moved = asideOf(field);
     inPlace(ddl.modifyField(db, was, moved, field));
@@ -191,8 +185,7 @@ const keyChanges = ({ db, ddl }: Plan, now: TableJson, was: Standing): SchemaCha
   );
 
 function dropKey({ db, ddl, commands: list }: Plan, table: TableJson, key: ForeignKeyJson): void {
-  const change = ddl.dropForeignKey(db, table, key);
-  if (change !== 'rebuild') list.push(...change);
+  appendChange(list, ddl.dropForeignKey(db, table, key));
 }
 
 /** Drops the foreign keys that refer to a table. Those that the new schema still has are made again at the end. */

@@ -1,5 +1,5 @@
 import { classDT } from '../model/datatypes.ts';
-import type { Ddl, DdlContext } from '../model/dialect.ts';
+import type { Ddl, DdlContext, SchemaChange } from '../model/dialect.ts';
 import type { FieldJson, ForeignKeyAction, ForeignKeyJson, SqlCommand, TableJson } from '../model/schema.ts';
 import { quote } from '../sql/names.ts';
 import { fieldDefault, toSql } from '../sql/values.ts';
@@ -7,6 +7,13 @@ import { fieldDefault, toSql } from '../sql/values.ts';
 /** Statements that change a schema, as most databases write them. */
 
 export const commands = (...texts: string[]): SqlCommand[] => texts.map((sql) => ({ sql }));
+
+/** Appends the statements of a change; false when the table has to be built anew for it. */
+export function appendChange(list: SqlCommand[], change: SchemaChange): boolean {
+  if (change === 'rebuild') return false;
+  list.push(...change);
+  return true;
+}
 
 export const quoteAll = (db: DdlContext, names: readonly string[]): string[] =>
   names.map((name) => quote(db, name));
@@ -33,16 +40,28 @@ const actions: Record<ForeignKeyAction, string> = {
 const clause = (event: string, code: ForeignKeyAction | undefined): string =>
   code && Object.hasOwn(actions, code) ? ` on ${event} ${actions[code]}` : '';
 
-/** "foreign key (...) references ..." with what happens on update and delete. */
+/** What happens on update and on delete, as far as the key says it. */
+export const foreignKeyActions = (key: ForeignKeyJson): string =>
+  clause('update', key.ur) + clause('delete', key.dr);
+
+/** "foreign key (...) references ..." with its actions. */
 export function foreignKeyClause(db: DdlContext, table: TableJson, key: ForeignKeyJson): string {
   const own = quoteAll(db, fieldNames(table, Object.keys(key.refs), `Foreign key ${key.name}`));
   const theirs = quoteAll(db, Object.values(key.refs));
   return (
     `foreign key (${own.join(',')}) references ${quote(db, key.t)} (${theirs.join(',')})` +
-    clause('update', key.ur) +
-    clause('delete', key.dr)
+    foreignKeyActions(key)
   );
 }
+
+export const createForeignKey = (db: DdlContext, table: TableJson, key: ForeignKeyJson): SqlCommand[] =>
+  commands(
+    `alter table ${quote(db, table.name)} add constraint ${quote(db, foreignKeyName(table, key))} ` +
+      foreignKeyClause(db, table, key),
+  );
+
+export const dropForeignKey = (db: DdlContext, table: TableJson, key: ForeignKeyJson): SqlCommand[] =>
+  commands(`alter table ${quote(db, table.name)} drop constraint ${quote(db, foreignKeyName(table, key))}`);
 
 const epoch: Record<string, string> = {
   da: '1970-01-01',
@@ -98,13 +117,8 @@ export const standardDdl: Omit<
   dropField: (db, table, field) =>
     commands(`alter table ${quote(db, table.name)} drop column ${quote(db, field.name)}`),
 
-  createForeignKey: (db, table, key) =>
-    commands(
-      `alter table ${quote(db, table.name)} add constraint ${quote(db, foreignKeyName(table, key))} ` +
-        foreignKeyClause(db, table, key),
-    ),
-  dropForeignKey: (db, table, key) =>
-    commands(`alter table ${quote(db, table.name)} drop constraint ${quote(db, foreignKeyName(table, key))}`),
+  createForeignKey,
+  dropForeignKey,
 
   createIndex(db, table, index) {
     const fields = quoteAll(db, fieldNames(table, index.fields, `Index ${index.name}`));

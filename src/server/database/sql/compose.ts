@@ -22,7 +22,7 @@ import {
   writeFrom,
   type Composition,
 } from './tokens.ts';
-import { forSql } from './values.ts';
+import { addParameter } from './values.ts';
 
 const step = '  ';
 
@@ -72,9 +72,7 @@ function placeParameters(c: Composition, text: string, list: unknown[] | undefin
       const number = Number(piece);
       if (places[number] && dialect.numberedPlaceholders) return places[number];
       const { value, datatype } = c.parameters[number]!;
-      const ready = forSql(c.db, value, datatype);
-      if (ready instanceof Uint8Array && dialect.bytesLiteral) return dialect.bytesLiteral(ready);
-      return (places[number] = dialect.placeholder(list.push(ready)));
+      return (places[number] = addParameter(c.db, list, value, datatype));
     })
     .join('');
 }
@@ -142,15 +140,12 @@ function writeSelect(c: Composition, query: SelectParts): string {
 /** A select item with its name in the result. */
 function named(c: Composition, query: SelectParts, token: QueryToken, bare: string): string {
   if (token.select) return bare;
-  let text = bare;
   let { alias } = token;
-  if (token.from !== undefined) {
-    const name = String(token.expr);
-    const datatype = query.schema?.columns[alias ?? name]?.datatype;
-    const template = datatype && c.db.dialect.selectTemplates?.[datatype];
-    if (template) text = fill(template, [text]);
-    if (!alias && (template || physicalField(c, name, token.from) !== name)) alias = name;
-  }
+  const field = token.from === undefined ? undefined : String(token.expr);
+  const datatype = query.schema?.columns[alias ?? field ?? '']?.datatype;
+  const template = datatype && c.db.dialect.selectTemplates?.[datatype];
+  let text = template ? fill(template, [bare]) : bare;
+  if (field && (template || physicalField(c, field, token.from!) !== field)) alias ||= field;
   if (alias) text = withAlias(token, text, quote(c.db, alias));
   return text + directionOf(token);
 }

@@ -2,6 +2,10 @@ import type { Dialect } from '../model/dialect.ts';
 import { functionTable } from './functions.ts';
 import { quoteString } from './names.ts';
 
+/** A page of a select, for the products that know "limit". */
+export const limitedPage = (sql: string, limit: number, offset: number): string =>
+  `select * from (${sql}) a limit ${limit} offset ${offset}`;
+
 /** What databases have in common. A product's dialect begins with these and replaces what differs. */
 export const standardDialect: Dialect = {
   types: {
@@ -21,7 +25,6 @@ export const standardDialect: Dialect = {
   textLiteral: quoteString,
   placeholder: () => '?',
   numberedPlaceholders: false,
-  page: (sql, limit, offset) => `select * from (${sql}) a limit ${limit} offset ${offset}`,
   messages: {
     create: () => [],
     exists: (name) =>

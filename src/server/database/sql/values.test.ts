@@ -57,6 +57,7 @@ const readings: [value: unknown, datatype: DataType | undefined, result: unknown
   ['1970-01-01T14:30:00.000Z', 'ti', new Date('1970-01-01T05:30:00Z')],
   [new Date(2024, 4, 1, 14, 30), 'ti', new Date('1970-01-01T05:30:00Z')],
   ['2024-05-01 22:00:00.000Z', 'dt', new Date('2024-05-01T22:00:00Z')],
+  ['2024-05-01', 'dt', new Date(2024, 4, 1)],
   ['yesterday', 'dt', null],
   ['x', undefined, 'x'],
 ];
@@ -79,6 +80,7 @@ test('lengths, scales and defaults of columns', () => {
   expect(postgres.getFieldDefVal({ datatype: 'vc', defval: 'now' })).toBe("'now'");
   expect(postgres.getFieldDefVal({ datatype: 'b', defval: 'true' })).toBe('true');
   expect(postgres.getFieldDefVal({ datatype: 'i' })).toBeUndefined();
+  expect(postgres.getFieldDefVal({ datatype: 'vc', defval: '' })).toBeUndefined();
 });
 
 test('guessed columns', () => {

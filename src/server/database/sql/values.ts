@@ -24,12 +24,13 @@ export const fieldScale = (field: FieldType): number =>
 /** The default of a column as SQL; nothing when it has none. */
 export function fieldDefault(db: SqlContext, field: FieldType): string | undefined {
   const { defval, datatype } = field;
+  if (defval === undefined || defval === '') return undefined;
   const kind = classDT(datatype);
   if (kind === 'dt' && (defval === 'now' || defval === 'today' || defval === 'time')) {
     return db.dialect.functions[defval]?.expr;
   }
-  if (kind === 's' && defval) return db.dialect.textLiteral(defval);
-  if (kind === 'b' && defval && db.dialect.booleanWords) {
+  if (kind === 's') return db.dialect.textLiteral(defval);
+  if (kind === 'b' && db.dialect.booleanWords) {
     return db.dialect.booleanWords[defval === 'true' ? 'true' : 'false'];
   }
   return defval;
@@ -58,6 +59,14 @@ export function forSql(db: SqlContext, value: unknown, datatype?: DataType): unk
   if (datatype === 'b') return db.dialect.hasBooleans ? Boolean(value) : Number(Boolean(value));
   if (typeof value !== 'string' && classDT(datatype) === 's') return String(value);
   return value;
+}
+
+/** Appends a value to a statement's parameters, and gives what stands for it in the text. */
+export function addParameter(db: SqlContext, list: unknown[], value: unknown, datatype?: DataType): string {
+  const { dialect } = db;
+  const ready = forSql(db, value, datatype);
+  if (ready instanceof Uint8Array && dialect.bytesLiteral) return dialect.bytesLiteral(ready);
+  return dialect.placeholder(list.push(ready));
 }
 
 /** A value as SQL text. */

@@ -1,7 +1,15 @@
 import { classDT } from '../../model/datatypes.ts';
 import type { Ddl, DdlContext } from '../../model/dialect.ts';
-import type { FieldJson, FieldType, SqlCommand, TableJson } from '../../model/schema.ts';
-import { commands, fillNulls, foreignKeyName, quoteAll, standardDdl } from '../../schema/statements.ts';
+import type { FieldJson, FieldType, ForeignKeyJson, SqlCommand, TableJson } from '../../model/schema.ts';
+import {
+  commands,
+  createForeignKey,
+  dropForeignKey,
+  fillNulls,
+  foreignKeyName,
+  quoteAll,
+  standardDdl,
+} from '../../schema/statements.ts';
 import { quote } from '../../sql/names.ts';
 import { fieldDefault, fieldLength, fieldScale } from '../../sql/values.ts';
 
@@ -154,6 +162,8 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
   return list;
 }
 
+const tiesOf = ({ refs, ur, dr }: ForeignKeyJson): string => [...Object.keys(refs), ur, dr].join();
+
 export const ddl: Ddl = {
   ...standardDdl,
   dataType,
@@ -177,6 +187,9 @@ export const ddl: Ddl = {
     return standardDdl.addField.call(this, db, table, field.pk ? { ...field, pk: false, notn: true } : field);
   },
   modifyForeignKey(db, table, _oldTable, key, was) {
+    if (tiesOf(key) !== tiesOf(was)) {
+      return [...dropForeignKey(db, table, was), ...createForeignKey(db, table, key)];
+    }
     const [name, old] = [foreignKeyName(table, key), foreignKeyName(table, was)];
     if (!isRenamed(db, name, old)) return [];
     return commands(

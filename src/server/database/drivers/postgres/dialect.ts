@@ -1,7 +1,7 @@
 import type { Dialect } from '../../model/dialect.ts';
 import { functionTable } from '../../sql/functions.ts';
 import { quoteString } from '../../sql/names.ts';
-import { standardDialect } from '../../sql/standard.ts';
+import { limitedPage, standardDialect } from '../../sql/standard.ts';
 import { keywords } from './keywords.ts';
 
 const functions = functionTable({
@@ -82,6 +82,7 @@ export const dialect: Dialect = {
   placeholder: (place) => `$${place}`,
   numberedPlaceholders: true,
   equalityCasts: { f: '::text::numeric' }, // a real 0.1 equals no decimal 0.1, and without the text it is rounded
+  page: limitedPage,
   returning: (counter) => ` returning ${counter} as counter`,
   messages: {
     // One block: another session that creates the table at the same moment wins, and this one goes on with it.

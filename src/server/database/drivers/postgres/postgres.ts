@@ -9,6 +9,7 @@ import { dialect } from './dialect.ts';
 /** PostgreSQL, the database of the app process. */
 export class Postgres extends Database {
   static override readonly dialect = dialect;
+  static readonly msgTypeMap = { createDB: 'cdb' } as const;
 
   override getDBClass(): typeof Database {
     return Postgres;

@@ -6,6 +6,7 @@ import { addSchemaDriver } from '../../schema/driver.ts';
 import '../../schema/operations.ts';
 import { ddl } from './ddl.ts';
 import { dialect } from './dialect.ts';
+import { Postgres } from './postgres.ts';
 
 /** Importing this file lets PostgreSQL databases change and read their schemas. */
 
@@ -20,7 +21,7 @@ function* createDatabase(db: Database): Generator<unknown, void, any> {
   yield* wait<void>((resume) => {
     (db as Created).createDBcallback = (error) =>
       resume(null, typeof error === 'string' ? new Error(error) : error);
-    host.send({ type: 'cdb', dbname: db.schema.name! });
+    host.send({ type: Postgres.msgTypeMap.createDB, dbname: db.schema.name! });
   });
 }
 

@@ -72,8 +72,8 @@ export const ddl: Ddl = {
     const [now, before] = [Object.keys(key.refs), Object.keys(was.refs)];
     return now.length === before.length && now.every((id) => was.refs[id]) ? [] : 'rebuild';
   },
-  // It stays with the table until that is built anew; nothing enforces it meanwhile.
-  dropForeignKey: () => [],
+  // No update builds a table anew for this alone: the key stays until then, and nothing enforces it.
+  dropForeignKey: () => 'rebuild',
 
   modifyIndex(db, table, index, was) {
     const isSame =

@@ -3,7 +3,7 @@ import type { Dialect } from '../../model/dialect.ts';
 import type { FunctionTable } from '../../model/query.ts';
 import { functionTable } from '../../sql/functions.ts';
 import { quoteString } from '../../sql/names.ts';
-import { standardDialect } from '../../sql/standard.ts';
+import { limitedPage, standardDialect } from '../../sql/standard.ts';
 import { keywords } from './keywords.ts';
 
 /** SQLite has no types for dates: they are texts, as the parameters write them, and its functions read them. */
@@ -88,6 +88,7 @@ export const dialect: Dialect = {
   nullsAreLeast: true,
   /** Rows can only be skipped behind a limit, and -1 is none. */
   offsetClause: (offset, limited) => `${limited ? '' : 'limit -1 '}offset ${offset}`,
+  page: limitedPage,
   upsertInto: 'insert or replace into ',
   messages: {
     create: (table) => [

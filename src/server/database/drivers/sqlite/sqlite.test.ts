@@ -79,6 +79,24 @@ test('every datatype comes back as it went in', async () => {
   expect(Object.values(row)).toEqual(values.map(([, value]) => value));
 });
 
+test('bytes are selected as text, also those that a function gives', () => {
+  const select = [{ expr: 'upper', p: [{ expr: 'Foto', from: '' }], alias: 'F' }];
+  expect(
+    open().createSqlStatement({ type: 's', select, schema: { columns: { F: { datatype: 'bl' } } } }),
+  ).toBe('select\n  CASE WHEN UPPER(Foto) is null THEN UPPER(Foto) ELSE HEX(UPPER(Foto)) END as F');
+});
+
+test('nothing more is written in a transaction that the database has ended by itself', async () => {
+  const db = open();
+  const insert = (code: number) =>
+    outcome(db.executeSQL(`insert or rollback into Eventi (Codice) values (${code})`, false));
+  await outcome(db.beginTransaction());
+  await expect(insert(1)).rejects.toThrow('UNIQUE');
+  await expect(insert(50)).rejects.toThrow('rolled back');
+  await expect(outcome(db.commitTransaction())).rejects.toThrow('rolled back');
+  expect((await outcome(db.executeSQL('select * from Eventi where Codice = 50', true))).rows).toEqual([]);
+});
+
 const call = (expr: string, ...p: unknown[]): QueryToken => ({
   expr,
   funct: true,

@@ -16,8 +16,8 @@ export interface GetTickets {
 export interface AddTicket {
   op: 'addticket';
   authorId: string | undefined;
-  authorName: string | undefined;
-  description: string | undefined;
+  authorName: string;
+  description: string;
   /** The screen and the element that the ticket is about, as JSON text. */
   sourceObj: string;
   screenshot: string | undefined;
@@ -63,8 +63,8 @@ export function readCommand(request: Fields): FeedbackCommand | undefined {
       return {
         op,
         authorId: textOf(request['authorId']),
-        authorName: textOf(request['authorName']),
-        description: textOf(request['description']),
+        authorName: textOf(request['authorName']) ?? '',
+        description: textOf(request['description']) ?? '',
         sourceObj: searchable(String(request['sourceObj'])),
         screenshot: textOf(request['screenshot']),
       };

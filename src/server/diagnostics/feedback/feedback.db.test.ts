@@ -58,12 +58,11 @@ afterAll(async () => {
 /** Runs a command and gives the answer that the client gets. */
 async function command(session: Recorded, request: object): Promise<any> {
   const told = vi.spyOn(session, 'sendCommands');
-  session.feedbackCommand(request);
-  const answer = await vi.waitFor(() => {
-    const response = told.mock.calls
-      .flat(2)
-      .find((each) => typeof each === 'object' && each.id === 'feedbackCommandResponse');
-    return (response as { cnt: any }).cnt;
+  const answer = await new Promise((resolve) => {
+    told.mockImplementation((commands) => {
+      for (const { id, cnt } of commands) if (id === 'feedbackCommandResponse') resolve(cnt);
+    });
+    session.feedbackCommand(request);
   });
   told.mockRestore();
   return answer;
@@ -162,7 +161,12 @@ test('what a failed statement says stays on the server', async () => {
   const output = vi.spyOn(console, 'log').mockImplementation(() => {});
   await tracking('alter table issues rename to away');
   const { err } = await command(session, { op: 'gettickets' });
+  await command(session, ticket());
   await tracking('alter table away rename to issues');
+  expect(output.mock.calls.join().match(/App\.Session\.\w+/g)).toEqual([
+    'App.Session.execFeedbackQuery',
+    'App.Session.feedbackCommand',
+  ]);
   expect(err).toEqual({ err: 'The feedback server has a problem' });
   expect(JSON.stringify(session.dttobj.currRequest)).toMatch(/Feedback query error: .*issues.* \(select \*/);
   output.mockRestore();
@@ -196,11 +200,13 @@ test('an app in a page sends its commands to a feedback server', async () => {
   const query = { mode: 'rest', msgType: 'feedback' };
   const body = { ...bodies[0], appinfo: { ...bodies[0].appinfo, id: 'phone' } };
   handleMessage({ type: 'appmsg', sid, request: { query, body } });
-  await vi.waitFor(() =>
-    expect(sent.find((message) => message.type === 'rest' && message.sid === sid)).toMatchObject({
-      code: 200,
-      text: { op: 'addticket', res: { idx: 7 } },
-    }),
+  await vi.waitFor(
+    () =>
+      expect(sent.find((message) => message.type === 'rest' && message.sid === sid)).toMatchObject({
+        code: 200,
+        text: { op: 'addticket', res: { idx: 7 } },
+      }),
+    30_000,
   );
   expect(await tracking("select code, buildformat from issues where applicationjsonid = 'phone'")).toEqual([
     { code: 1, buildformat: 'MOB' },

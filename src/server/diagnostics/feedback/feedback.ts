@@ -61,7 +61,7 @@ export class Feedback implements Service {
 
   /** Runs a command and answers it. */
   command(request: unknown): void {
-    const command = this.prepare(fieldsOf(request));
+    const command = this.prepareFeedbackData(fieldsOf(request));
     const { op, fromApp, offline } = command;
     if (isOffline()) {
       run(this.forward(command), (answer, error) =>
@@ -70,7 +70,7 @@ export class Feedback implements Service {
       return;
     }
     const isRequest = Boolean(offline || this.app.responseDue);
-    run(this.execute(command), (res, error) => {
+    run(this.execFeedbackQuery(command), (res, error) => {
       const outcome = error ? { err: this.failure(error) } : { res };
       if (isRequest) this.app.sendResponse(error ? 500 : 200, { op, ...outcome });
       else this.tell({ op, fromApp, ...outcome });
@@ -82,7 +82,7 @@ export class Feedback implements Service {
   }
 
   /** Puts design ids in the place of the client's: they are the same in every session. */
-  private prepare(request: Fields): Fields {
+  private prepareFeedbackData(request: Fields): Fields {
     const { eleMap } = this.app;
     const command = { ...request };
     const screen = eleMap[String(request['viewId'])];
@@ -113,7 +113,7 @@ export class Feedback implements Service {
     }
   }
 
-  private *execute(request: Fields): Waiting<unknown> {
+  private *execFeedbackQuery(request: Fields): Waiting<unknown> {
     const { app } = this;
     const command = readCommand(request);
     if (!command) return 'OK';
@@ -134,11 +134,11 @@ export class Feedback implements Service {
   private failure(error: unknown): unknown {
     if (error instanceof Refusal) return error.message;
     const text = `Feedback query error: ${textOf(error)}`;
-    log('WARN', text, 'App.Session.execFeedbackQuery');
+    const statement = error instanceof StatementFailure ? error : undefined;
+    log('WARN', text, `App.Session.${statement?.step ?? 'execFeedbackQuery'}`);
     const trace = this.app.dttobj as Partial<DTT>;
     const item = trace.addItem?.('', ItemTypeMap.WARNING, 'Warning');
-    const sql = error instanceof StatementFailure ? ` (${error.sql})` : '';
-    trace.addItemParam?.('message', text + sql, item);
+    trace.addItemParam?.('message', statement ? `${text} (${statement.sql})` : text, item);
     return { err: 'The feedback server has a problem' };
   }
 

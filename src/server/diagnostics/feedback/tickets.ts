@@ -26,13 +26,17 @@ interface Driver {
   executeSQL(sql: string, readOnly: true, parameters: readonly unknown[]): Waiting<{ rows: Row[] }>;
 }
 
+/** Who the log names for a failure: the lookups before a new ticket, or the statement on the tickets. */
+type Step = 'feedbackCommand' | 'execFeedbackQuery';
+
 /** A statement that failed. Its text is for those who run the server, not for the sender of the command. */
 export class StatementFailure extends Error {
   declare readonly sql: string;
+  declare readonly step: Step;
 
-  constructor(cause: unknown, sql: string) {
+  constructor(cause: unknown, sql: string, step: Step) {
     super(String(cause), { cause });
-    Object.assign(this, { sql });
+    Object.assign(this, { sql, step });
   }
 }
 
@@ -46,11 +50,11 @@ class Tracking {
     this.#driver.setOptions(`${state.defaultConString}/$trackingDB$`);
   }
 
-  *run({ sql, parameters }: Statement): Waiting<Row[]> {
+  *run({ sql, parameters }: Statement, step: Step = 'execFeedbackQuery'): Waiting<Row[]> {
     try {
       return (yield* this.#driver.executeSQL(sql, true, parameters)).rows;
     } catch (error) {
-      throw new StatementFailure(error, sql);
+      throw new StatementFailure(error, sql, step);
     }
   }
 
@@ -84,11 +88,11 @@ export function* execute(command: FeedbackCommand, build: AppBuild): Waiting<Row
 }
 
 function* add(tracking: Tracking, command: AddTicket, build: AppBuild): Waiting<string> {
-  yield* tracking.run(statements.lockTickets(build));
-  const [numbers] = yield* tracking.run(statements.selectNumbers(build));
+  yield* tracking.run(statements.lockTickets(build), 'feedbackCommand');
+  const [numbers] = yield* tracking.run(statements.selectNumbers(build), 'feedbackCommand');
   const { code, application: known } = numbers as { code: number | null; application: string | null };
   const application = known ?? generateUID24();
-  if (!known) yield* tracking.run(statements.insertApplication(application, build));
+  if (!known) yield* tracking.run(statements.insertApplication(application, build), 'feedbackCommand');
   const id = generateUID24();
   const keys = {
     id,

@@ -2,7 +2,7 @@
  * The app's resource files by name. Screens, style sheets, mails and forms refer to a file by its path, which is seen
  * from the client's page.
  */
-export const resources = {
+export const resMap = {
   // The icon font.
   'icomoon-eot': '../resources/94c51d1c-e57b-4280-bf8b-8adefe5b53f1.eot',
   'icomoon-svg': '../resources/1214ab07-6bf1-4358-bb34-4f594f690ffc.svg',
@@ -21,7 +21,6 @@ export const resources = {
   'CVR-Text': '../resources/17585858-fa7f-4851-bffe-bcc93d7c840d.svg',
   'CVR-Full': '../resources/72827dab-6264-4887-8ea6-282e0df2b6b4.svg',
   track: '../resources/faff9302-c9bd-4867-9736-af99be3ca566.svg',
-  'bg-faces': '../resources/5d0f7c53-9c1e-4a36-8e4b-3b1f0d6a72c4.svg',
   'whip-live': '../resources/7ad0e6da-3eab-4552-a895-c9a57f565427.svg',
   imgValdessa: '../resources/9e23caed-aad2-40d7-a8a0-4e46d5dfe114.JPG',
   imgQuarzeno: '../resources/9f443d07-e0be-49bc-b5e1-ebf484f3e8d9.JPG',
@@ -30,9 +29,6 @@ export const resources = {
   Avatar: '../resources/b6839145-0131-4482-89a0-42c857460424.svg',
   'cvr-quarzeno': '../resources/36885cb9-572c-4534-ad65-263f0853ed85.jpg',
   'CVR-Full-color': '../resources/9398c36d-7929-450a-bc29-6b8165dda6ec.svg',
-  // Maps of the venues' trails.
-  'sentieri-quarzeno': '../resources/699b2b9e-114c-4ab4-a778-46966e77529a.html',
-  'sentieri-valdessa': '../resources/70932282-0c76-401d-a509-cd1e12fc13b1.html',
   // Mails.
   resetpassword: '../resources/d13673ca-6b2c-48e9-a45d-5ecab945ad1e.htm',
   confermagadget: '../resources/b0d9083f-0084-4ee6-b941-3b01b4197f42.htm',
@@ -43,6 +39,15 @@ export const resources = {
   // Forms to print.
   richiestaassociazioneHTML: '../resources/a2039077-5166-420d-b374-36438ed40709.html',
   liberatoriaHTML: '../resources/79dd71d9-5959-4990-bfa3-27965160302e.html',
+} as const;
+
+/** With the files that the published map does not name. */
+export const resources = {
+  ...resMap,
+  'bg-faces': '../resources/5d0f7c53-9c1e-4a36-8e4b-3b1f0d6a72c4.svg',
+  // Maps of the venues' trails.
+  'sentieri-quarzeno': '../resources/699b2b9e-114c-4ab4-a778-46966e77529a.html',
+  'sentieri-valdessa': '../resources/70932282-0c76-401d-a509-cd1e12fc13b1.html',
 } as const;
 
 /** Only for letters: mail programs show no SVG, and the lettering of the other pictures is white. */

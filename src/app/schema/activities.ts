@@ -15,13 +15,7 @@ import {
   text,
   upTo,
 } from '../../server/database/schema/declare.ts';
-import {
-  vltContattiInfo,
-  vltLocation,
-  vltStatoEventi,
-  vltTipoEvento,
-  vltTipoPartecipante,
-} from '../values/club-lists.ts';
+import { vltLocation, vltStatoEventi, vltTipoEvento, vltTipoPartecipante } from '../values/club-lists.ts';
 import { Utenti } from './members.ts';
 
 /** The ride catalogue, from which events take their route. */
@@ -93,7 +87,7 @@ export const Eventi = table(5, 'Eventi', {
   TestoNotifica: text(40),
   TipoAttivita: id(41, required), // a key of that table, which nothing enforces
   PostiDisponibili: integer(42), // in all; participants take them
-  TipoContattoInfo: integer(43, oneOf(vltContattiInfo)),
+  TipoContattoInfo: integer(43), // a code of vltContattiInfo, which peers get as the number
   Location: text(44, upTo(1), oneOf(vltLocation)),
   Aperto: flag(45),
   Prenotabile: flag(46, byDefault('true')),

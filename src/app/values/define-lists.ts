@@ -1,6 +1,6 @@
 import { App, publish } from '../../server/core/namespace.ts';
 import type { AnyValueList } from '../../shared/value-list.ts';
-import { resources } from '../resources.ts';
+import { resMap } from '../resources.ts';
 import '../schema/db-corvalle.ts';
 import * as club from './club-lists.ts';
 import { frameworkLists } from './framework-lists.ts';
@@ -44,5 +44,5 @@ export function defineValueLists(): void {
     const owner = levels.reduce((at, level) => at[level] as Record<string, unknown>, App);
     owner[member] = list; // the class may have the bare values under that name
   }
-  App['resMap'] = resources;
+  App['resMap'] = resMap;
 }

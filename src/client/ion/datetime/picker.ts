@@ -38,9 +38,8 @@ function words(): DateWords {
 
 /** The date from which the wheels start, and the bounds. What the field does not say holds for this one opening. */
 export function startOf({ value, min, max, step }: Wanted): { value: Moment; min: Moment; max: Moment } {
-  // No option stands for minutes between two steps.
-  const over = (min?.minute() ?? 0) % step;
-  const first = over ? min!.clone().add(step - over, 'minutes') : min;
+  // No option stands for minutes between two steps; each hour begins with one.
+  const first = min?.clone().minute(Math.min(Math.ceil(min.minute() / step) * step, 60));
   let start = value ?? moment();
   if (max && start.isAfter(max)) start = max;
   if (first && start.isBefore(first)) start = first;
@@ -97,6 +96,7 @@ export function openPicker(field: Element, options: PickerOptions): Overlay {
     overlay.close(immediate);
   };
   const done = (): void => {
+    if (!overlay.isOpen()) return; // it has been answered, and is on its way out
     // A wheel that still turns counts as it stands.
     const chosen = columns.reduce((date, column, at) => turn(column, wheels[at]!.position, date), parts);
     options.done(moment(choose(columns, chosen, ...bounds).parts));

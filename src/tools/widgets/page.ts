@@ -50,5 +50,6 @@ const requirements = Object.fromEntries(
   ]),
 );
 Client.mainFrame.processRequest([
+  { id: 'loadStyle', cnt: { req: {} } },
   { id: 'openView', cnt: { id: 'view', type: 'view', req: requirements, elements: example.elements } },
 ]);

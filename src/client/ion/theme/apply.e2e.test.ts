@@ -31,10 +31,10 @@ describeInChromium('theme colours', () => {
   /** The colour of a button that is pressed, and what stands before the app's own style. */
   const apply = (theme: Record<string, string>): Promise<string[]> =>
     page.evaluate((colors) => {
-      const { frame } = startIon('ios');
+      const server = startIon('ios');
       const { updateCssRules } = IonHelper;
       updateCssRules(); // the first page may be there before the theme
-      frame.theme = colors;
+      server.send({ id: 'loadStyle', cnt: { req: {}, theme: colors } });
       updateCssRules();
       document.getElementById('app-ui')!.innerHTML =
         '<p class="button activated" style="transition: none"></p>';

@@ -13,10 +13,11 @@ let isDone = false;
 /** Does its work once in the life of the page: every new page asks for it, and the theme may come late. */
 export function updateCssRules(): void {
   if (isDone) return;
-  const { theme } = Client.mainFrame;
+  const { theme, hasTheme } = Client.mainFrame;
+  if (!hasTheme) return console.error('Client theme not found');
+  isDone = true;
   const map = colorMap(theme);
   if (!map.size) return;
-  isDone = true;
   const inTheme = recolor(map);
   const mayRewrite = theme['simulateBulkCSSUpdate'] !== 'true';
   const hasKit =

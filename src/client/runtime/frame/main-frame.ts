@@ -42,6 +42,8 @@ export class MainFrame {
   paused = false;
   sid?: string;
   theme: Record<string, unknown> = {};
+  /** A style has come, and with it the theme, be it an empty one. */
+  hasTheme = false;
   mystyle?: HTMLStyleElement;
   waitingForCookies = false;
   feedbackEnabled = false;

@@ -156,6 +156,7 @@ export function loadStyle(frame: MainFrame, content: StyleContent): void {
   }
   for (const markup of content.svg ?? []) addSymbols(frame, markup);
   frame.theme = content.theme ?? {};
+  frame.hasTheme = true;
 }
 
 /** Makes the references of a style text absolute, for an app that runs in the shell's page. */

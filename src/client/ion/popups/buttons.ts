@@ -26,7 +26,7 @@ export function drawButton(
   const button = make(
     'button',
     `disable-hover ${className}`,
-    make('span', 'button-inner', String(entry.text)),
+    make('span', 'button-inner', String(entry.text ?? '')),
   );
   button.type = 'button';
   button.id = `b${entry.id || place}`;

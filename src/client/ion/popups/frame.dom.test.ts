@@ -94,6 +94,12 @@ test.each<[string, object | undefined, act: () => void, res: unknown, ms: number
   expect(document.querySelector('ion-backdrop, .toast-wrapper')).toBeNull();
 });
 
+test('a text without a value shows as nothing', () => {
+  open({ type: 'menu', items: [{ id: 'a', title: null }] });
+  open({ type: 'alert', inputs: [{ id: 'b', type: 'radio', label: null }], buttons: [{ text: null }] });
+  expect(document.body.textContent).toBe('');
+});
+
 test('a disabled entry leaves the menu open', () => {
   open({ type: 'menu', items: [{ id: 'a', title: 'A', disabled: true }] });
   find('.item').click();

@@ -15,10 +15,10 @@ const questionButtons = ['Cancel', 'Ok'];
 export function replacePopups(frame: MainFrame): void {
   const answer = (cbId?: string, res?: unknown): void => frame.answer(cbId, res);
   Object.assign(frame, {
-    popup({ options: given = {}, cbId }: { options?: object; cbId?: string } = {}) {
-      // A column without a value gives null; that is the same as nothing.
-      const entries = Object.entries(given).filter(([, value]) => value !== null);
-      const options = Object.fromEntries(entries) as Partial<PopupOptions>;
+    popup({ options: given, cbId }: { options?: object | null; cbId?: string } = {}) {
+      // A column without a value gives null; that is the same as nothing, also in a button or an entry.
+      const text = JSON.stringify(given ?? {}, (_, value: unknown) => value ?? undefined);
+      const options = JSON.parse(text) as Partial<PopupOptions>;
       const reply = (res?: unknown): void => answer(cbId, res);
       switch (options.type) {
         case 'alert':

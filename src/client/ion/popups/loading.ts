@@ -1,8 +1,9 @@
 import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { LoadingOptions } from '../../../shared/wire/popup-options.ts';
+import { addLook } from '../../ui/look.ts';
 import { make } from '../make.ts';
 import { createSpinner } from '../spinner-shapes.ts';
-import { addStyle, type Opening } from './options.ts';
+import type { Opening } from './options.ts';
 import { Layer } from './layer.ts';
 
 /** A layer that blocks the screen while something takes its time. */
@@ -26,7 +27,7 @@ export function setLoading(options: Opening<LoadingOptions>, done?: () => void):
     done?.(); // it has gone before, and somebody may wait for the answer
     return;
   }
-  addStyle(loading.wrapper, style);
+  if (style) addLook(loading.wrapper, style);
   if (message) loading.content.replaceChildren(cleanMarkup(message));
   if (duration) {
     clearTimeout(loading.timer);

@@ -2,11 +2,12 @@ import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { MenuEntry, MenuOptions } from '../../../shared/wire/popup-options.ts';
 import { Client } from '../../runtime/namespace.ts';
 import type { Side } from '../../ui/geometry.ts';
+import { addLook } from '../../ui/look.ts';
 import { getIconClass } from '../icons.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
-import { addStyle, type Opening } from './options.ts';
+import type { Opening } from './options.ts';
 import { moveWithArrows } from './arrow-keys.ts';
 import { Layer } from './layer.ts';
 import { placePopover } from './popover.ts';
@@ -55,7 +56,7 @@ function drawItem(entry: MenuEntry, choose: (id: MenuEntry['id']) => void): HTML
     image.setAttribute('item-left', '');
     item.prepend(image);
   }
-  addStyle(item, style);
+  if (style) addLook(item, style);
   if (!disabled) registerClickListener({ id: 'popup', myClick: () => choose(id) }, item);
   return item;
 }

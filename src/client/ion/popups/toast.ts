@@ -1,8 +1,9 @@
 import type { ToastOptions } from '../../../shared/wire/popup-options.ts';
 import { appContainer } from '../../runtime/namespace.ts';
+import { addLook } from '../../ui/look.ts';
 import { make } from '../make.ts';
 import { registerClickListener } from '../press.ts';
-import { addStyle, type Opening } from './options.ts';
+import type { Opening } from './options.ts';
 import { enter, leave } from './layer.ts';
 
 const usualDuration = 3000;
@@ -14,7 +15,7 @@ export function createToast(options: Opening<ToastOptions>, done?: () => void): 
   const container = make('div', 'toast-container', make('div', 'toast-message', String(message)));
   const toast = make('div', `toast-wrapper toast-${position}`, container);
   toast.setAttribute('role', 'status');
-  addStyle(toast, options.style);
+  if (options.style) addLook(toast, options.style);
   const close = (): void => {
     leave(toast);
     setTimeout(() => {

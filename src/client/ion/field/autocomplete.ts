@@ -269,14 +269,16 @@ export class IonAutoComplete extends Element {
     );
   }
 
-  /** Rows tend to come one after another: the open list takes them over together. */
+  /** Rows tend to come one after another: whoever is in the field sees them together. */
   refreshLater(): void {
     if (this.waitsForRefresh) return;
     this.waitsForRefresh = true;
+    const hadFocus = document.activeElement === this.field;
     later(this, 10, () => {
       this.waitsForRefresh = false;
       const isFiltered = this.asksServer() || !this.isEdited;
-      if (this.combo?.isOpen) this.openCombo(isFiltered ? '' : this.field.value);
+      const isEntered = hadFocus && document.activeElement === this.field && !this.isLocked();
+      if (this.combo?.isOpen || isEntered) this.openCombo(isFiltered ? '' : this.field.value);
       else this.setValue(this.value); // its name may have come
     });
   }

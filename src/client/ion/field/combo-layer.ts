@@ -122,6 +122,7 @@ export class ComboLayer {
 
   remove(): void {
     clearTimeout(this.hiding);
+    this.isOpen = false; // a field that loses the focus as it goes chooses nothing
     this.root.remove();
     this.other?.remove();
   }

@@ -97,7 +97,7 @@ describeInChromium('fields', () => {
     await open({ ...date, value: '2024-05-31T08:10:00Z' });
     await page.tap('#row-a');
     await expect.poll(chosen).toBe('31 05 2024');
-    await page.waitForTimeout(400);
+    await page.locator('.picker-col').first().tap({ trial: true }); // the sheet stands still
     const [x, y] = await middle(1);
     await swipe(page, [[x, y], [x, y + 20], [x, y + 42]], 200); // prettier-ignore
     await expect.poll(chosen).toBe('30 04 2024');
@@ -190,6 +190,13 @@ describeInChromium('fields', () => {
     await told();
     await page.press('#a', 'Enter'); // before the server side has found anything
     expect([await text(), await told()]).toEqual(taken);
+  });
+
+  test('options that come while somebody is in the field show at once', async () => {
+    await open({ class: 'IonAutoComplete' });
+    await page.click('#a');
+    await update({ list });
+    await expect.poll(options).toHaveLength(4);
   });
 
   test('the server side looks for the options', async () => {

@@ -56,29 +56,27 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
   /** Keys that a widget draws itself, 260 px high. */
   const ownKeys = (shown: boolean): Promise<void> =>
     page.evaluate((on) => IonHelper.onChangeKeyboardVisibility(on, 260), shown);
-  /** Where the page ends, and how far it is scrolled in the end. */
-  async function state(): Promise<unknown[]> {
-    await page.waitForTimeout(500);
-    return page.evaluate(() => [
+  /** Where the page ends, and how far it is scrolled. */
+  const state = (): Promise<number[]> =>
+    page.evaluate(() => [
       nodeOf('page').getBoundingClientRect().bottom,
       document.querySelector('scroll-content')!.scrollTop,
     ]);
-  }
 
   if (system === 'ios') {
     test('the page ends at the keyboard, the field stands above it, and all of it is undone', async () => {
       await report(true, 300);
-      expect(await state()).toEqual([400, 110]);
+      await expect.poll(state).toEqual([400, 110]);
       await report(true, 320);
-      expect(await state()).toEqual([380, 110]);
+      await expect.poll(state).toEqual([380, 110]);
       await report(false);
-      expect(await state()).toEqual([700, 110]);
+      await expect.poll(state).toEqual([700, 110]);
     });
 
     test('a footer stands between the field and the keyboard', async () => {
       await open(content, footer);
       await report(true, 300);
-      expect(await state()).toEqual([400, 160]);
+      await expect.poll(state).toEqual([400, 160]);
       await report(false);
     });
 
@@ -91,25 +89,24 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
       });
       await report(true, 300);
       await page.keyboard.type('ro');
-      await page.evaluate(() => IonHelper.createToast({ message: 'Saved' }));
-      await page.waitForTimeout(500);
-      const ends = ['.ion-autocomplete-cmp', '.toast-wrapper'].map(async (part) => {
-        const { y, height } = (await page.locator(part).boundingBox())!;
-        return y + height;
-      });
-      expect(await Promise.all(ends)).toEqual([400, 390]);
+      await page.evaluate(() => IonHelper.createToast({ message: 'Saved', showCloseButton: true }));
+      const ends = (): Promise<number[]> =>
+        page
+          .locator('.ion-autocomplete-cmp, .toast-wrapper')
+          .evaluateAll((nodes) => nodes.map((node) => node.getBoundingClientRect().bottom));
+      await expect.poll(ends).toEqual([400, 390]);
       await report(false);
     });
 
     test('a field that stays in view moves nothing', async () => {
       await report(true, 100);
-      expect(await state()).toEqual([700, 0]);
+      await expect.poll(state).toEqual([700, 0]);
       await report(false);
     });
   } else {
     test('the system makes room itself, and the field loses the focus with the keyboard', async () => {
       await report(true, 300);
-      expect(await state()).toEqual([700, 0]);
+      await expect.poll(state).toEqual([700, 0]);
       await report(false);
       expect(await page.evaluate(() => document.activeElement!.tagName)).toBe('BODY');
     });
@@ -119,8 +116,8 @@ describeInChromium.each(['ios', 'android'] as const)('the keyboard on %s', (syst
     await report(true, 100);
     await ownKeys(true);
     await report(false);
-    expect(await state()).toEqual([440, 70]);
+    await expect.poll(state).toEqual([440, 70]);
     await ownKeys(false);
-    expect(await state()).toEqual([700, 70]);
+    await expect.poll(state).toEqual([700, 70]);
   });
 });

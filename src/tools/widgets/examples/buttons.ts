@@ -60,8 +60,8 @@ export const buttons: Example = {
         button('As wide as there is room', { block: true, color: 'secondary', events: ['onClick'] }),
         button('From edge to edge', { full: true }),
         ...cards,
-        button('', { icon: 'add', fab: 'bottom', fabAlignment: 'right', color: 'danger' }),
       ],
+      [button('', { icon: 'add', fab: 'bottom', fabAlignment: 'right', color: 'danger' })],
     ),
   ],
 };

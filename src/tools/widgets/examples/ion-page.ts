@@ -18,8 +18,8 @@ const identified = ({ children, ...part }: Part, path: string): ElementConfig =>
   };
 };
 
-/** A page of the mobile family with a title, what belongs into its header, and its content. */
-export const ionPage = (title: string, header: Part[], content: Part[]): ElementConfig =>
+/** A page of the mobile family with a title, what belongs into its header, its content, and perhaps a footer. */
+export const ionPage = (title: string, header: Part[], content: Part[], footer?: Part[]): ElementConfig =>
   identified(
     {
       c: 'IonPage',
@@ -32,6 +32,7 @@ export const ionPage = (title: string, header: Part[], content: Part[]): Element
           ],
         },
         { c: 'IonContent', children: content },
+        ...(footer ? [{ c: 'IonFooter', children: footer }] : []),
       ],
     },
     'page',

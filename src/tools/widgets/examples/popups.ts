@@ -90,8 +90,8 @@ const opened = (id: string, options: PopupOptions): [string, UiCommand[]] => [id
 const names = [...Object.keys(popupsOf), 'confirm', 'prompt', 'menu', 'centred', 'left', 'right', 'lowmenu'];
 
 const places: Record<string, object> = {
-  left: { position: 'absolute', right: '20px', top: '300px' },
-  right: { position: 'absolute', left: '20px', top: '400px' },
+  left: { position: 'absolute', right: '20px', top: '45%' },
+  right: { position: 'absolute', left: '20px', top: '60%' },
   lowmenu: { position: 'absolute', right: '20px', bottom: '60px' },
 };
 

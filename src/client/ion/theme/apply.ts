@@ -35,7 +35,7 @@ function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolea
   } catch {
     return false; // it comes from another place, or from a file
   }
-  // The kit has thousands of rules, and all its colours in the first.
+  // The kit has thousands of rules; the build has put all its colours into the first.
   for (const rule of isKit(sheet) ? [rules[0]!] : rules) {
     const { style } = rule as CSSStyleRule;
     if (!style) continue;

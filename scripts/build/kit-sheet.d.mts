@@ -1,0 +1,1 @@
+export function kitSheet(look: 'ios' | 'md', minify?: boolean): Promise<string>;

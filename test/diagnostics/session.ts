@@ -38,7 +38,6 @@ export const eventually = <T>(check: () => T): Promise<T> => vi.waitFor(check, 1
 /** Makes the test file an app process with a disk of its own, and leaves nothing of it to the next. Gives the app's folder. */
 export function useProcess(): string {
   const root = mkdtempSync(path.join(os.tmpdir(), 'diagnostics-'));
-  vi.setConfig({ testTimeout: 30_000 });
   const output = { log: console.log, warn: console.warn, error: console.error };
   beforeAll(() => {
     startProcess();

@@ -61,6 +61,7 @@ test.each<[Target, string, string | undefined, Circumstances?]>([
   [readOnly, 'chgData', notNow],
   [readOnly, 'chgProp value', notNow],
   [readOnly, 'chgProp readOnly', notNow],
+  [readOnly, 'chgProp readonly', notNow],
   [readOnly, 'chgProp scrollTop', runs],
 ])('$kind $name: %s %s', (target, event, reason, circumstances = ide) => {
   const [id = '', name] = event.split(' ');

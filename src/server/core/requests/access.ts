@@ -65,7 +65,7 @@ const neverFromStrangers = new Set([
 
 const elementEvents = new Set(['cb', 'chgProp', 'chgData', 'animateSwipeMenu', 'endAnimation', 'close']);
 
-const frozenProperties = new Set(['value', 'disabled', 'readOnly']);
+const frozenProperties = new Set(['value', 'disabled', 'readOnly', 'readonly']);
 
 function isAdmitted({ kind }: Target, id: string, { testAuto, strangers }: Circumstances): boolean {
   switch (kind) {

@@ -1,3 +1,4 @@
+import { transPropMap } from '../../../../shared/wire/short-keys.ts';
 import { kindOf } from '../../kind.ts';
 import { excludedProp } from '../observe/changes.ts';
 import type { RemElem } from '../rem-elem.ts';
@@ -10,10 +11,20 @@ const never = new Set([
   'name',
   'class',
   'style',
-  'innerHTML',
   'animations',
   'acsRules',
   'cbmap',
+  // Markup and addresses would run in the other clients' pages.
+  'innerHTML',
+  'outerHTML',
+  'srcdoc',
+  'src',
+  'href',
+  // Clients read these as other properties, as further elements, or as a whole update.
+  ...Object.values(transPropMap),
+  'children',
+  'events',
+  'params',
 ]);
 
 /**

@@ -12,6 +12,7 @@ test.each([
   ['no start in the middle', true, [click, start], [click]],
   ['an element may have an event of that name', true, [{ ...start, obj: '1a' }], [{ ...start, obj: '1a' }]],
   ['no name of a server session', false, [{ ...start, name: 'jobs' }], [start]],
+  ['nothing beside an event', true, [{ ...click, name: 'jobs', cookies: {}, cnt: { params: [] } }], [click]],
   ['no answer in place of the host', true, [answer, click, { ...answer, obj: '' }], [click]],
   ['no files, which come by request', true, [{ ...click, id: 'onUpload' }, click], [click]],
   [

@@ -14,13 +14,11 @@ const shellFields = ['uuid', 'webview'];
  * "onStart" would run the app's start again, for everybody in the session.
  */
 export function fromBrowser(events: readonly UiEvent[], started: boolean): UiEvent[] {
-  const [first, ...others] = events;
+  const [first] = events;
   const starts = first !== undefined && isStart(first);
   if (!started && !starts) return [];
-  const allowed = others.filter((event) => !isStart(event) && !isHostOnly(event));
-  if (first && !starts && !isHostOnly(first)) allowed.unshift(first);
-  if (starts && !started) allowed.unshift(cleanStart(first));
-  return allowed;
+  const allowed = events.filter((event) => !isStart(event) && !isHostOnly(event)).map(cleanEvent);
+  return starts && !started ? [cleanStart(first), ...allowed] : allowed;
 }
 
 const toSession = (event: UiEvent): boolean => !event.obj;
@@ -28,6 +26,9 @@ const isStart = (event: UiEvent): boolean => toSession(event) && event.id === 'o
 /** The answer about server sessions, and uploaded files: an event could name any file of the app as the sender's own. */
 const isHostOnly = (event: UiEvent): boolean =>
   event.id === 'onUpload' || (toSession(event) && event.id === 'serverSessionCB');
+
+/** Cookies count with any first event, and the other clients would read a `cnt` that is sent on, unchecked. */
+const cleanEvent = ({ obj, id, content, bc, warn }: UiEvent): UiEvent => ({ obj, id, content, bc, warn });
 
 /** A name would make it a session without a screen. */
 function cleanStart({ id, content, cookies }: UiEvent): UiEvent {

@@ -65,6 +65,7 @@ function serveFirst(
   master: boolean | undefined,
 ): UiEvent[] {
   const [first, ...others] = events;
+  if (first?.obj) return events; // a widget may have events of these names
   if (first?.id === 'onStart') {
     session.dttobj.setRequestName('App.onStart');
     session.styleDefined = false;

@@ -51,7 +51,7 @@ function describe(target: Addressable): Target {
 
 function toSession(session: Session, event: UiEvent): boolean {
   const { id, content } = event;
-  if (!checkCommand(session, session as unknown as Addressable, event)) return false;
+  if (!session.checkCommand(session as unknown as Addressable, event)) return false;
   session.dttobj.setRequestName(`App.${id}`);
   const operation = (session as unknown as Addressable)[id] as unknown;
   if (typeof operation !== 'function') throw new Error(`The session has no operation ${id}`);
@@ -66,7 +66,7 @@ function toSession(session: Session, event: UiEvent): boolean {
 function toTarget(session: Session, id: string, event: UiEvent): boolean {
   const target = session.eleMap[id];
   if (target) {
-    if (!checkCommand(session, target, event)) return false;
+    if (!session.checkCommand(target, event)) return false;
     if (event.id === 'onClick') recordClick(session, target);
     run(session, target, event);
     return true;
@@ -74,7 +74,7 @@ function toTarget(session: Session, id: string, event: UiEvent): boolean {
   // A design id: the design environment changes all elements that share it.
   const found = session.getElementsByPid(id) as unknown as Addressable[];
   const allowed = strangersConnect()
-    ? found.filter((element) => checkCommand(session, element, event))
+    ? found.filter((element) => session.checkCommand(element, event))
     : found;
   for (const element of allowed) run(session, element, event);
   return allowed.length === found.length;

@@ -84,6 +84,14 @@ test('its own handler may close it, and goes on without effect', async () => {
   expect(commands.map(({ id }) => id)).toEqual(['cv']);
 });
 
+test("an element's event is never taken for the start of a client", async () => {
+  const { save } = app.show(Page);
+  const { onStart } = Object.assign(save, { onStart: vi.fn() });
+  await turns();
+  expect(await client.send({ obj: save.id, id: 'onStart' })).toEqual([]);
+  expect(onStart).toHaveBeenCalledOnce();
+});
+
 /** What `onClose` does, and the commands of a first and a second close. */
 test.each<[string, () => Waiting<boolean | void> | boolean | void, string[], string[]]>([
   ['refuses', () => false, [], []],

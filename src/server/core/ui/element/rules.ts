@@ -26,6 +26,7 @@ export function applyRule(
     return;
   }
   frozen.push({ holder, name, value: bagOf(holder)[name] });
+  useSetter(holder, name, value);
   // A read-only property would make the app's assignments fail; they are to be ignored.
   Object.defineProperty(holder, name, { configurable: true, enumerable: true, get: () => value, set() {} });
 }
@@ -33,8 +34,17 @@ export function applyRule(
 /** Gives every held property back its value from before the first rule. */
 export function release(frozen: Frozen[]): void {
   for (const { holder, name, value } of frozen.splice(0).reverse()) {
+    if (useSetter(holder, name, value)) continue;
     Object.defineProperty(holder, name, { configurable: true, enumerable: true, writable: true, value });
   }
+}
+
+/** Assigns past what a rule has put in front of the class's own setter, such as a view's `visible`. False without one. */
+function useSetter(holder: object, name: string, value: unknown): boolean {
+  if (!(name in (Object.getPrototypeOf(holder) ?? {}))) return false;
+  delete bagOf(holder)[name];
+  bagOf(holder)[name] = value;
+  return true;
 }
 
 export function applyRules(element: RemElem): void {

@@ -144,6 +144,21 @@ test('the first screen has its rules already, and others once the user is known'
   expect(view.edit.visible).toBe(true);
 });
 
+test('a rule hides a whole screen, which the app can hide and show again once the rule has ended', async () => {
+  state.acsString = '@it { Test.Ruled.visible: false }';
+  const client = new FakeClient();
+  await client.start();
+  const { session } = client;
+  const view = session.views[0] as Ruled;
+  expect([view.visible, view.card.visible]).toEqual([false, false]);
+  session.langCode = 'en';
+  session.acs.getRules();
+  view.refreshRules();
+  expect([view.visible, view.card.visible]).toEqual([true, true]);
+  view.visible = false;
+  expect(view.card.visible).toBe(false);
+});
+
 test('a sheet that two sessions load is read once; a failure reaches the caller', async () => {
   const answers: ((text?: string | null, error?: unknown) => void)[] = [];
   const readAll = vi.fn((done: (text?: string | null, error?: unknown) => void) => void answers.push(done));

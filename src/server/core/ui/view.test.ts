@@ -212,6 +212,15 @@ test('a screen within a screen takes what its holder defines, and brings what it
   expect(closed).toEqual(['cv', 'rc']);
 });
 
+class Frame extends screen([{ class: 'Test.Card', name: 'card', child: { elements: [] } }]) {}
+publish('Test.Frame', Frame);
+
+test("what a holder defines reaches the screens at its screen's top level", () => {
+  const card = { oid: 'Test.Frame/card', title: 'Inner', child: { elements: [] } };
+  const { elements } = app.createView({ class: 'Test.Frame', child: { elements: [card] } });
+  expect(elements.map((child) => child['title'] as unknown)).toEqual(['Inner']);
+});
+
 test("a copy's handlers work on the copy", async () => {
   const wall = app.show(Wall);
   const map: Record<string, RemElem> = {};

@@ -223,7 +223,7 @@ export class View {
       const { child, id, oid, req, class: _, ...properties } = definition;
       if (id !== undefined) bagOf(this)['pid'] = id;
       for (const name in properties) readProperty(this.app, bagOf(this), name, properties[name]);
-      if (child) mergeChildren(this, child.elements);
+      if (child) mergeChildren(this, child.elements, true);
     }
     this.attachObservers(true, true);
   }

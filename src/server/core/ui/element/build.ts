@@ -113,12 +113,16 @@ export function mergeDefinition(element: RemElem, definition: PlainDefinition): 
   mergeChildren(element, definition.children ?? []);
 }
 
-/** Merges definitions into the children with the same design ids; those without one become new children. */
-export function mergeChildren(parent: Parent, definitions: PlainDefinition[]): void {
+/**
+ * Merges definitions into the children with the same design ids; those without one become new children. Subviews among the
+ * children stay as they are, unless they are to take part.
+ */
+export function mergeChildren(parent: Parent, definitions: PlainDefinition[], subviews?: boolean): void {
   for (const definition of definitions) {
     const { id, oid } = definition;
     const match = parent.elements?.find(({ pid }) => pid !== undefined && (pid === id || pid === oid));
     if (!match) addChild(parent, definition);
-    else if (kindOf(match) === 'element') match['applyDefaults'](definition);
+    else if (kindOf(match) === 'element' || (subviews && kindOf(match) === 'view'))
+      match['applyDefaults'](definition);
   }
 }

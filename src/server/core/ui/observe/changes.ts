@@ -92,7 +92,7 @@ export function sendStyleChanges(element: RemElem, changes: Change[]): void {
   }
   if (!filled) return;
   const key = isOffline() ? 'style' : 's';
-  if (last?.element === element) last.content[key] = style;
+  if (last?.element === element) last.content[key] = { ...(last.content[key] as object), ...style };
   else app.sendCommands([{ obj: element.id, id: 'updateElement', cnt: { [key]: style } }]);
 }
 

@@ -148,6 +148,18 @@ describe.each([
   });
 });
 
+test('style entries that join a waiting update take no others out of it', async () => {
+  const { client, view } = await open();
+  const place = sent.length;
+  const { field } = view;
+  field.handleChanges([{ name: 'value', object: field }]);
+  for (const name of ['color', 'width']) field.handleStyleChanges([{ name, object: field.style }]);
+  await turns();
+  expect(client.commandsSince(place).map(({ cnt }) => cnt)).toEqual([
+    { v: 'a', s: { c: 'red', width: '10px' } },
+  ]);
+});
+
 test('a large change spreads over the turns, and a failing element holds up no other', async () => {
   const { client } = await open();
   const lines = Array.from({ length: 250 }, () => ({ class: 'Span' as const }));

@@ -24,7 +24,9 @@ setHost({
   send() {},
   exit() {},
   install({ exception }) {
-    window.addEventListener('error', ({ error, message }) => exception(error ?? message));
+    window.addEventListener('error', ({ error, message, filename, lineno }) =>
+      exception(error ?? { message, stack: `${filename}:${lineno}` }),
+    );
     window.addEventListener('unhandledrejection', ({ reason }) => exception(reason));
   },
 });

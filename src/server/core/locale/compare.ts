@@ -1,5 +1,3 @@
-import { asBytes, isBytes } from '../../../shared/files/text.ts';
-
 /** Whether two values count as equal: dates by their time, buffers by their bytes, other objects by their JSON text. */
 export function compareValues(first: unknown, second: unknown): boolean {
   if (first === second) return true;

@@ -1,4 +1,3 @@
-import type { ParameterChange } from '../../../shared/wire/parent-message.ts';
 import { App } from '../namespace.ts';
 import type { FileSystem } from '../services.ts';
 import type { Session } from '../session/session.ts';
@@ -65,5 +64,3 @@ state.session = null;
 
 /** True where browsers of strangers reach the sessions, so that nothing a client says is taken on trust. */
 export const strangersConnect = (): boolean => state.parentType === 'master';
-
-export type { ParameterChange };

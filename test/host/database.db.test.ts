@@ -41,6 +41,18 @@ test('the embedded server keeps its data, and belongs to one host at a time', as
   expect(await ask(`${next.address}/club-Trails`, 'select a from t')).toEqual([1]);
 }, 60_000);
 
+test('a user who may not make databases works with one that is there', async () => {
+  const home = `${inject('pgUrl')}/postgres`;
+  const user = `plain${Date.now()}`;
+  await ask(home, `create role ${user} login password 'x'`);
+  await ask(home, `create database "${user}-Trails"`);
+  const server = await ownServer(home.replace(/\/\/.*@/, `//${user}:x@`));
+  await server.create('Trails');
+  await expect(server.create('Other')).rejects.toThrow('permission denied');
+  await ask(home, `drop database "${user}-Trails"`);
+  await ask(home, `drop role ${user}`);
+});
+
 test('an own server gets databases that begin with its user', async () => {
   const server = await ownServer(`${inject('pgUrl')}/postgres`);
   const schema = `Own${Date.now()}`;

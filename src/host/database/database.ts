@@ -125,7 +125,9 @@ async function connected(options: pg.ClientConfig): Promise<pg.Client> {
 async function create(connect: () => Promise<pg.Client>, name: string): Promise<void> {
   const client = await connect();
   try {
-    await client.query(`create database ${client.escapeIdentifier(name)}`);
+    // A role that may not make databases is refused even when this one is there.
+    const { rowCount } = await client.query('select from pg_database where datname = $1', [name]);
+    if (!rowCount) await client.query(`create database ${client.escapeIdentifier(name)}`);
   } catch (error) {
     if (codeOf(error) !== duplicateDatabase) throw error;
   } finally {

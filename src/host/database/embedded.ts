@@ -33,7 +33,10 @@ export class EmbeddedServer {
     const { initdb, pg_ctl } = await programs();
     this.#pgCtl = pg_ctl;
     this.#owner = await unprivileged();
-    if (this.#owner.uid !== undefined) await letPass(path.dirname(this.#folder));
+    if (this.#owner.uid !== undefined) {
+      await letPass(path.dirname(this.#folder));
+      for (const place of [pg_ctl, this.#folder]) await this.#checkReach(path.dirname(place));
+    }
     if (!(await exists(path.join(this.#folder, 'PG_VERSION')))) await this.#create(initdb);
     this.#password = (await fs.readFile(this.#passwordFile, 'utf8')).trim();
     await this.#dropStaleProcessFile();
@@ -52,6 +55,15 @@ export class EmbeddedServer {
 
   async stop(): Promise<void> {
     await this.#run(this.#pgCtl, ['stop', '-w', '-D', this.#folder, '-m', 'fast']);
+  }
+
+  /** Root's own home is closed to other users, and the server's programs would only say "permission denied". */
+  async #checkReach(folder: string): Promise<void> {
+    const { code } = await this.#run('/bin/sh', ['-c', 'cd "$0"', folder]);
+    if (code === 0) return;
+    throw new StartFailure(
+      `For root the embedded database runs as the user "postgres", who can't reach ${folder}: use a place that others may enter, start as another user, or set DATABASE_URL.`,
+    );
   }
 
   /** A first start may be cut short: the files get their name only when they are complete. */

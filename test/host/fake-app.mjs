@@ -36,7 +36,7 @@ const receivers = {
     const { sid, cid, content = [], request, cookies, master } = message;
     sessions.add(sid);
     if (request?.query?.mode === 'rest' || request?.class) {
-      if (request.query.silent) return;
+      if (request.query.silent) return show(sid, { id: 'asked' });
       const { query, files, body, method } = request;
       const answer = { sid, query, files, body, method, cookies, class: request.class, url: request.url };
       send({

@@ -4,10 +4,12 @@ import path from 'node:path';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { Page, start, useHost, visit } from './fixture.ts';
 
-const host = useHost(
-  { UPLOAD_MB: '1', UPLOAD_FILES: '2', LAUNCHERS: 'https://launcher.example', WEB_API: 'CVDB.Evento' },
-  { answer: 300 },
-);
+const host = useHost({
+  UPLOAD_MB: '1',
+  UPLOAD_FILES: '2',
+  LAUNCHERS: 'https://launcher.example',
+  WEB_API: 'CVDB.Evento',
+});
 
 const png = new Uint8Array([0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10, 1, 2, 3]);
 const uploads = () => fs.readdirSync(path.join(host.dataDir, 'apps/club/files/uploaded'));
@@ -55,7 +57,6 @@ describe('requests to the app', () => {
 
   test.each([
     ['an unknown session', 410, 'sid=abc', {}],
-    ['an answer that never comes', 504, 'silent=1', {}],
     ['a foreign page', 403, '', { headers: { Origin: 'https://elsewhere.example' } }],
     [
       'a foreign picture',

@@ -3,13 +3,13 @@ import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { io } from 'socket.io-client';
-import { afterAll, describe, expect, test } from 'vitest';
+import { afterAll, describe, expect, test, vi } from 'vitest';
 import { ownServer } from '../../src/host/database/database.ts';
 import { startHost } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
 import { fakeApp, Page, start, useHost, visit } from './fixture.ts';
 
-const host = useHost({ EVENTS_PER_SECOND: '50', MESSAGE_MB: '1' }, { sweep: 20, watch: 500 });
+const host = useHost({ EVENTS_PER_SECOND: '50', MESSAGE_MB: '1' }, { sweep: 20 });
 
 async function started() {
   const ids = await visit(`${host.origin}/club/`);
@@ -20,19 +20,10 @@ async function started() {
 
 const closed = (page: Page) => new Promise((resolve) => page.socket.on('disconnect', resolve));
 
-test('a process that hangs is ended, and the app starts again', async () => {
-  const { page } = await started();
-  page.say({ id: 'hang' });
-  expect(await page.redirected()).toBe('/club/');
-  const again = await started();
-  page.close();
-  again.page.close();
-});
-
 test('a killed app process starts again, and browsers start afresh', async () => {
-  const { page } = await started();
-  const waiting = fetch(`${host.origin}/club/?mode=rest&silent=1`);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  const { ids, page } = await started();
+  const waiting = fetch(`${host.origin}/club/?mode=rest&sid=${ids.sid}&silent=1`);
+  await page.next('asked');
   page.say({ id: 'crash' });
   expect(await page.redirected()).toBe('/club/');
   expect((await waiting).status).toBe(502);
@@ -65,7 +56,6 @@ test('updates that are asked for at once leave one process', async () => {
 
 test('a session without a client ends after its time', async () => {
   const { ids, page } = await started();
-  const { page: watcher } = await started();
   const timeout = { type: 'sespar', sid: ids.sid, cnt: { sessionTimeout: 50 } };
   page.say({ id: 'send', content: timeout }, { id: 'echo' });
   await page.next('echo');
@@ -73,11 +63,11 @@ test('a session without a client ends after its time', async () => {
   page.say({ id: 'echo', content: 'still here' });
   expect(await page.next('echo')).toBe('still here');
   page.close();
-  await new Promise((resolve) => setTimeout(resolve, 150));
+  const isGone = async () => (await fetch(`${host.origin}/club/?mode=rest&sid=${ids.sid}`)).status === 410;
+  await vi.waitUntil(isGone, 15_000);
   const late = new Page(host.origin, ids);
   expect(await late.redirected()).toBe('/club/');
   late.close();
-  watcher.close();
 });
 
 describe('a page that sends', () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { FakeClient, sent, startProcess } from '../../../../test/setup/session.ts';
+import { FakeClient, sent, startProcess, turns } from '../../../../test/setup/session.ts';
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { ToApp } from '../../../shared/wire/parent-message.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
@@ -63,7 +63,8 @@ afterEach(() => {
 const answersTo = async (request: RequestInfo, sid = 'rest'): Promise<unknown[]> => {
   const place = sent.length;
   handleMessage({ type: 'appmsg', sid, request });
-  await new Promise((done) => setTimeout(done, 5));
+  await new Promise((done) => setTimeout(done, 5)); // behind the app's own sleep
+  await turns();
   return sent
     .slice(place)
     .flatMap((message) => (message.type === 'rest' ? [message.code, message.text] : []));

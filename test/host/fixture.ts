@@ -29,9 +29,9 @@ export function useHost(environment: Record<string, string> = {}, patience?: Par
     databases: [] as string[],
   } as TestHost;
   const quiet = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')];
+  // Processes start slowly while other tests use all cores. A test takes its time limit when it is declared.
+  vi.setConfig({ testTimeout: 20_000, hookTimeout: 20_000 });
   beforeAll(async () => {
-    // Processes start slowly while other tests use all cores.
-    vi.setConfig({ testTimeout: 20_000 });
     for (const output of quiet) output.mockImplementation(() => {});
     fs.mkdirSync(test.www);
     const settings = readSettings({ PORT: '0', DATA_DIR: test.dataDir, ...environment }, dir);

@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { Database } from '../../src/server/database/database.ts';
 import type { Row } from '../../src/server/database/model/query.ts';
 import type { DataMap } from '../../src/server/datamap/datamap.ts';
+import { wait } from '../../src/shared/coroutine.ts';
 import { outcome } from '../setup/waiting.ts';
 
 const names = { ID: 'ai', Nome: 'vc', Voto: 'i', Giorno: 'da', Nota: 'vc' } as const;
@@ -65,6 +66,17 @@ export function describeDataMaps(open: () => Database, counterType: string): voi
       expect(await outcome(paged.loadNextPage())).toBe(0);
     },
   );
+
+  test('pages by key give no row twice: asked for at once, behind a removed row, or behind the end', async () => {
+    const map = voters('ID');
+    Object.assign(map, { dataPagingMode: 2, dataPageSize: 5 });
+    map.beforeLoad = () => wait<void>((done) => setImmediate(() => done()));
+    await outcome(map.load());
+    await Promise.all([1, 1, 3, 3].map((page) => outcome(map.loadPage(page))));
+    map.remove(map.rows[0]);
+    expect([await outcome(map.loadPage(4)), await outcome(map.loadPage(5))]).toEqual([3, 0]);
+    expect(list(map, 'ID').filter(Boolean)).toEqual(Array.from({ length: count - 1 }, (_, i) => i + 2));
+  });
 
   test('pages by place, in a list that knows its length', async () => {
     const map = voters('ID');

@@ -37,7 +37,7 @@ export function toCollection(
   if (!documents) throw new Error('Collections need documents, and nobody has handed them in');
   const collection = documents.createCollection(map.app, documentClass);
   if (!noWarning) warnOfMissingColumn(map, collection);
-  run(collection.copyFrom(map), (_, error) => (error ? done(null, error) : done(collection)));
+  run(collection.copyFrom(map), (_, error) => done(collection, error));
   return collection;
 }
 

@@ -104,6 +104,11 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     this.nameSortColumns();
     if (this.declared?.waits) this.bindElements();
   }
+  /** Templates and rows may come before any columns. */
+  private ensureSchema(): DataSchema {
+    if (!this.schema) this.addSchema({});
+    return this.schema!;
+  }
   /** Criteria may have named columns by their places before there were any. */
   private nameSortColumns(): void {
     for (const criteria of [this._groupBy, this._orderBy]) if (criteria) this.adjustSortByIndex(criteria);
@@ -111,9 +116,9 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   }
   /** Takes the columns of a result when the schema has none. */
   checkSchema(result: SqlResult): void {
-    if (!this.schema) this.addSchema({});
-    if (Object.keys(this.schema!.columns).length) return;
-    this.schema!.addResultColumns(this.query, this.dataStore!.getColumnsDefByResult(result));
+    const schema = this.ensureSchema();
+    if (Object.keys(schema.columns).length) return;
+    schema.addResultColumns(this.query, this.dataStore!.getColumnsDefByResult(result));
     this.nameSortColumns();
     if (this.declared?.waits) this.bindElements();
   }
@@ -133,19 +138,22 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
 
   // ---- Loading ----
 
-  /** Loads the rows, or one page of them. Nothing happens when the map is loaded and no reload is asked for. */
-  *load(options?: LoadOptions | Resumer<this>): Waiting<this | undefined> {
-    if (typeof options !== 'function') return (yield* load(this, options ?? {})) as this | undefined;
+  /**
+   * Loads the rows, or one page of them. Nothing happens when the map is loaded and no reload is asked for. When the query
+   * fails, the callback gets the map with the error.
+   */
+  *load(options?: LoadOptions | Resumer<this>, done?: Resumer<this>): Waiting<this | undefined> {
+    if (typeof options !== 'function') return (yield* load(this, options ?? {}, done)) as this | undefined;
     this.withCallback('load', options);
     return undefined;
   }
-  *reload(options?: LoadOptions | Resumer<this>): Waiting<this | undefined> {
-    if (typeof options !== 'function') return yield* this.load({ ...options, reload: true });
-    this.withCallback('reload', options);
-    return undefined;
+  *reload(options?: LoadOptions | Resumer<this>, done?: Resumer<this>): Waiting<this | undefined> {
+    if (typeof options === 'function') [options, done] = [{}, options];
+    const loading = this.load({ ...options, reload: true }, done);
+    return done ? undefined : yield* loading;
   }
   /** For callers that leave the options out and give the callback in their place. */
-  private withCallback(operation: 'load' | 'reload' | 'save', done: Resumer<any>): void {
+  private withCallback(operation: 'load' | 'save', done: Resumer<any>): void {
     (this[operation] as (options: object, done: Resumer<any>) => unknown)({}, done);
   }
   /** true: nothing is to be loaded. */
@@ -366,6 +374,7 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     else this.placeElements();
     own.removeUnusedElements.call(this);
     output.renew(this);
+    this.setPosition(); // another row may stand there now
   }
   compareRows(one: R | undefined, other: R | undefined): number {
     return order.compareRows(this.sortBy, one, other);
@@ -397,8 +406,8 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     applyFilters(query, Object.values(this.schema?.columns ?? {}));
   }
   /** The rows that match, as a record or as "Nome like 'a%', deleted=false"; `setters` change what they name. */
-  find(filter: FindFilter | string, setters?: FindFilter | string): R[] {
-    return find(this, filter, setters) as R[];
+  find(filter?: FindFilter | string | null, setters?: FindFilter | string): R[] {
+    return find(this, filter ?? {}, setters) as R[];
   }
   parseFindExpression(text: string, forSetters?: boolean): FindFilter {
     return parseFindExpression(this.schema?.columns ?? {}, text, forSetters);
@@ -456,20 +465,19 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     return this.schema?.template ?? null;
   }
   set template(template: RemElem | null) {
-    if (!this.schema) this.addSchema({});
-    this.schema!.setTemplate(template);
+    this.ensureSchema().setTemplate(template);
   }
   get headerTemplate(): RemElem | null | undefined {
     return this.schema?.header;
   }
   set headerTemplate(template: RemElem | null) {
-    this.schema?.setHeaderTemplate(template);
+    this.ensureSchema().setHeaderTemplate(template);
   }
   get footerTemplate(): RemElem | null | undefined {
     return this.schema?.footer;
   }
   set footerTemplate(template: RemElem | null) {
-    this.schema?.setFooterTemplate(template);
+    this.ensureSchema().setFooterTemplate(template);
   }
   /** A row becomes visible, at that place or last. */
   updateElementsVisibleRow(row: R, options?: { position?: number }): void {

@@ -31,6 +31,7 @@ test.each([
   [{ Km: 20, Titolo: 'Lago', op: 'or' }, 'bc'],
   [{ constructor: Object }, ''],
   ['', 'abc'],
+  [undefined, 'abc'],
 ])('%j', (filter, codes) => {
   const found = events().find(filter as string);
   expect(found.map(({ Codice }) => Codice as string).join('')).toBe(codes);

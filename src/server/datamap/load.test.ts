@@ -191,3 +191,33 @@ test('a search widens until it finds rows; a newer text ends it', async () => {
   await turns();
   expect(criteria()).toEqual([]);
 });
+
+test('a text with a wildcard is looked for once; a search that is ended early leaves none running', async () => {
+  const map = scripted();
+  map.search('val*');
+  await answer();
+  expect([asked, map.searching]).toEqual([[], false]);
+  map.search('mon');
+  await turns();
+  map.search();
+  await answer(1);
+  await answer(2);
+  expect(map.searching).toBe(false); // or no load would tell the widgets again
+});
+
+test('the callback of a failed load gets the map too, once the query has run', async () => {
+  const map = scripted();
+  const [done, gone] = [vi.fn(), new Error('gone')];
+  map.reload(done);
+  await turns();
+  asked.pop()!.answer(null, gone);
+  map.beforeLoad = () => {
+    throw gone;
+  };
+  map.load({}, done);
+  await turns();
+  expect(done.mock.calls).toEqual([
+    [map, gone],
+    [undefined, gone],
+  ]);
+});

@@ -1,4 +1,4 @@
-import { run, type Waiting } from '../../shared/coroutine.ts';
+import { run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
 import { log } from '../core/process/log.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
@@ -9,7 +9,7 @@ import type { SqlResult } from '../database/model/dialect.ts';
 import type { Row, SelectQuery } from '../database/model/query.ts';
 import { rowCount } from '../database/sql/limits.ts';
 import { copyQuery } from './copy-query.ts';
-import type { DataMap } from './datamap.ts';
+import type { DataMap, MapQuery } from './datamap.ts';
 import { leavePage, noteEnd, PagingModes } from './paging.ts';
 import { setRowCount } from './rows.ts';
 import { isModel } from './ui/children.ts';
@@ -48,26 +48,36 @@ export interface LoadOptions {
 /** A page leaves a gap behind those that are there, over which every walk goes. Phones name pages, too. */
 const farthest = 1_000_000;
 
-export function* load(map: AnyMap, given: LoadOptions): Waiting<AnyMap | undefined> {
+/** What a load answers with: the map, even beside an error, unless it has ended before the hook has let it go on. */
+interface Outcome {
+  map?: AnyMap;
+}
+
+export function* load(map: AnyMap, given: LoadOptions, done?: Resumer<any>): Waiting<AnyMap | undefined> {
   const { dataStore, ...options } = given;
   const own = map._dataStore;
   if (dataStore) map.dataStore = dataStore;
+  const outcome: Outcome = {};
   try {
     try {
-      return yield* loadRows(map, options);
+      yield* loadRows(map, options, outcome);
     } finally {
       if (dataStore) map.dataStore = own;
     }
   } catch (error) {
     map.onError(error, { source: 'load' });
-    throw error;
+    if (!done) throw error;
+    done(outcome.map, error);
+    return outcome.map;
   }
+  done?.(outcome.map);
+  return outcome.map;
 }
 
-function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefined> {
+function* loadRows(map: AnyMap, options: LoadOptions, outcome: Outcome): Waiting<void> {
   const counts = readCounts(options);
   const page = (options.page = counts.page);
-  if (map.loaded && !options.reload && !page) return undefined;
+  if (map.loaded && !options.reload && !page) return;
   if (page * (counts.pageSize ?? map.dataPageSize) > farthest) {
     throw new Error(`There is no page ${page}, since no list is so long`);
   }
@@ -81,30 +91,42 @@ function* loadRows(map: AnyMap, options: LoadOptions): Waiting<AnyMap | undefine
   map.elapsedTimes = undefined;
 
   const query = copyQuery(map.query);
-  if (yield* map.fireBeforeLoad(query, options)) {
-    options.skip = true;
-    yield* map.fireAfterLoad(options);
-    return map;
+  if (page) map.loadingPages.push(page); // while the hook waits, too: or the page would come twice
+  try {
+    const skip = yield* map.fireBeforeLoad(query, options);
+    outcome.map = map;
+    if (skip) {
+      options.skip = true;
+      yield* map.fireAfterLoad(options);
+    } else yield* runQuery(map, query, options, counts);
+  } finally {
+    leavePage(map, page);
   }
-  if (page) map.loadingPages.push(page);
+}
+
+function* runQuery(
+  map: AnyMap,
+  query: MapQuery,
+  options: LoadOptions,
+  { page, offset }: Counts,
+): Waiting<void> {
   options.clientSort = map.sortBy.length > 0;
   const turn = page ? map.loadsShown : ++map.loadsBegun;
   const answer: Answer = {};
   try {
-    if (typeof query === 'object' && query?.type === 's') narrow(map, query, options, counts.offset);
+    if (typeof query === 'object' && query?.type === 's') narrow(map, query, options, offset);
     answer.result = yield* map.execQuery(query, options);
   } catch (error) {
     answer.failure = error;
   }
   // On a screen the newer of two loads wins, whichever answers first; a page belongs to the rows it was asked for.
   if (map.parentElement && (page ? turn !== map.loadsShown : turn < map.loadsShown)) {
-    leavePage(map, page);
+    map._calcRowCount = undefined; // the next page would cut the newer rows to this number
     if (answer.failure) throw answer.failure;
-    return map;
+    return;
   }
   if (!page) map.loadsShown = turn;
   yield* takeAnswer(map, options, page, answer);
-  return map;
 }
 
 interface Answer {
@@ -137,7 +159,6 @@ function* takeAnswer(
     yield* map.fireAfterLoad(options);
   } finally {
     if (!map.searching && !page) map.initElement();
-    leavePage(map, page);
     if (!page) map.loadingData = false;
     if (!map.uiRows.length) map.fireOnDataChange();
   }

@@ -122,6 +122,7 @@ export function* loadPage(map: AnyMap, page: number): Waiting<number> {
     if (map.dataPagingMode === PagingModes.keyset && page > 0 && !map.isPageLoaded(page - 1)) {
       yield* loadPage(map, page - 1);
       if (rowsOf(map, page - 1) < map.dataPageSize) return 0; // that was the last one
+      continue; // somebody else may have begun this one meanwhile
     }
     yield* map.load({ page });
     return rowsOf(map, page);
@@ -190,7 +191,8 @@ function* readPage(
       throw new Error("Paging mode 'keyset' not supported with query by string");
     }
     if (query.type === 's') {
-      const last = page > 0 ? (map.rows[page * dataPageSize - 1] as DataRow | undefined) : undefined;
+      // The page before may be short, or have lost rows; without a key the first page would come again.
+      const last = (map as DataMap).rows.slice(0, page * dataPageSize).findLast(Boolean);
       const value = last && ((name: string): unknown => last.getColumn(name));
       const { nullsAreLeast = false } = store.dialect;
       text = queryBehind(query, map.schema?.columns ?? {}, value, nullsAreLeast);

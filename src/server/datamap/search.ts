@@ -20,6 +20,7 @@ export function search(map: AnyMap, text: string | null | undefined): void {
   if (typeof query !== 'object' || !query) return;
   const turn = {};
   latest.set(map, turn);
+  map.searching = false; // the search before it has ended
   if (text === undefined || text === null) {
     map.addParentFilters();
     map.removeLKEFilters();
@@ -37,7 +38,8 @@ export function search(map: AnyMap, text: string | null | undefined): void {
 /** Searches from that attempt on, until rows are found or nothing is left to try. */
 export function* trySearch(map: AnyMap, text: string, first: number): Waiting<void> {
   const turn = latest.get(map);
-  for (let attempt = first; ; attempt++) {
+  // A text with a wildcard says itself how it is to match.
+  for (let attempt = text.includes('*') ? Math.max(first, 2) : first; ; attempt++) {
     map.removeLKEFilters();
     if (text) addCriteria(map, text, attempt);
     if (text ? !map.lkeFilters?.length : attempt > 0) break;
@@ -56,21 +58,13 @@ export function* trySearch(map: AnyMap, text: string, first: number): Waiting<vo
 }
 
 function addCriteria(map: AnyMap, text: string, attempt: number): void {
-  const hasWildcard = text.includes('*');
-  if (hasWildcard && attempt < 2) return addCriteria(map, text, 2);
   const searched = ((map as DataMap).schema?.getColumns(true) ?? []).filter(
     ({ datatype, unbound }) => classDT(datatype) === 's' && datatype !== DataTypes.UUID && !unbound,
   );
   const decode = searched.find(({ index }) => index > 0); // the column at 0 is the key
   const columns =
     attempt < 3 ? [decode] : attempt === 3 ? searched.filter((column) => column !== decode) : [];
-  const criterion = hasWildcard
-    ? text
-    : attempt === 0
-      ? `=${text}`
-      : attempt === 1
-        ? `${text}*`
-        : `*${text}*`;
+  const criterion = text.includes('*') ? text : ([`=${text}`, `${text}*`][attempt] ?? `*${text}*`);
   map.lkeFilters = columns.flatMap((column) => (column ? [column.addFilter(criterion, true)] : []));
 }
 

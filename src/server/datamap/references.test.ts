@@ -29,7 +29,9 @@ class Events extends screen([
   { class: 'Input', name: 'fldTipo', value: 'a' },
   { class: 'DataMap', name: 'dmEventi', query: query('view.fldTipo.value'), p },
   { class: 'DataMap', name: 'dmFoto', query: query('view.dmEventi.row.Tipo'), p },
-]) {}
+]) {
+  static kind = 'gara';
+}
 publish('Test.DataMapEvents', Events);
 
 let view: Events;
@@ -71,6 +73,16 @@ test('so does another current row, or a new value in it', async () => {
   expect(await after(() => (view.dmEventi.position = 1))).toEqual(['y']);
   expect(await after(() => (view.dmEventi.row!['Tipo'] = 'z'))).toEqual(['z']);
   expect(await after(() => (view.dmEventi.rows[0]!['Tipo'] = 'w'))).toEqual([]);
+});
+
+test('and a row that a new order or an insertion brings to the current place', async () => {
+  expect(await after(() => (view.dmEventi.orderBy = 'Tipo desc'))).toEqual(['y']);
+  expect(await after(() => view.dmEventi.add({ Tipo: 'z' }, { index: 0 }))).toEqual(['z']);
+});
+
+test('a path may lead through a class', async () => {
+  view.dmFoto.query = query('App.Test.DataMapEvents.kind');
+  expect(await after(() => view.dmFoto.reload())).toEqual(['gara']);
 });
 
 test('a list that is hidden loads when it is shown', async () => {

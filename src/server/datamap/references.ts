@@ -97,12 +97,15 @@ function resolve(map: AnyMap, token: ReferenceToken, path: string): Resolved {
   const starts: Record<string, unknown> = { view: map.view, app: map.app, App, this: map.this ?? map };
   let at: unknown = Object.hasOwn(starts, first!) ? starts[first!] : undefined;
   for (const [i, step] of steps.entries()) {
-    if (typeof at !== 'object' || at === null) return {};
+    if (!hasMembers(at)) return {};
     if (isDataMap(at) && step === 'row') return i === steps.length - 1 ? { obj: at, prop } : {};
     at = (at as Record<string, unknown>)[step];
   }
-  return typeof at === 'object' && at !== null ? { obj: at, prop } : {};
+  return hasMembers(at) ? { obj: at, prop } : {};
 }
+
+/** Classes have them too. */
+const hasMembers = (value: unknown): value is object => Object(value) === value;
 
 /** The present value of a reference; null when there is none. */
 export function valueOf(map: AnyMap, { obj, prop }: ClientReference): unknown {

@@ -133,7 +133,9 @@ export function show(map: AnyMap, row: DataRow, position = -1): void {
   row.uiProps.place = place;
   if (!useWindow) enter(map, row, place);
   else if (!map.loadingData) setRowCount(map, uiRows.length);
-  if (!map.loadingData) map.addElementsData(row);
+  if (map.loadingData) return;
+  map.addElementsData(row);
+  map.setPosition();
 }
 
 export function hide(map: AnyMap, row: DataRow): void {
@@ -183,10 +185,12 @@ export function setPosition(map: AnyMap, wanted: unknown): void {
   const given = wanted === undefined ? before : Number.parseInt(String(wanted), 10);
   const position =
     given === null || Number.isNaN(given) || !count ? null : Math.min(Math.max(given, 0), count - 1);
-  if (position === before || map.onPositionChange(before, position) === false) {
-    if (position === before) map.checkChangeRow();
-    return;
+  if (position === before) {
+    // Another row may have come to the place. A form would go on showing, and changing, the one before.
+    if (map.row !== map.oldRow) map.row?.updateElement();
+    return map.checkChangeRow();
   }
+  if (map.onPositionChange(before, position) === false) return;
   map._position = position;
   if (map.template) showPosition(map, position);
   const row = map.row as DataRow | null;

@@ -100,6 +100,12 @@ test('a form shows the current row, and its fields change it', async () => {
   evento.position = 1;
   await client.settle();
   expect(values()).toEqual(['Monte', null, null, null]);
+  evento.position = 0;
+  await client.settle();
+  evento.delete(); // the next row comes to the same place
+  await client.settle();
+  await edit('km', ['value', '3']);
+  expect([view.titolo.value, evento.row!.Km, row.Km]).toEqual(['Monte', 3, null]);
 });
 
 const listTree = [

@@ -143,6 +143,50 @@ test('the lists go with their rows, whichever elements show them', async () => {
   expect([shown(), client.session.eleMap[id]]).toEqual([[], undefined]);
 });
 
+const people = [
+  { class: 'Span', name: 'gruppo' },
+  { class: 'Span', name: 'persona' },
+] as const;
+
+class Teams extends screen([
+  {
+    class: 'Container',
+    name: 'lista',
+    children: [{ class: 'Container', name: 'riga', children: people }],
+  },
+  {
+    class: 'DataMap',
+    name: 'squadre',
+    p,
+    template: 'riga',
+    children: [
+      {
+        class: 'DataMap',
+        name: 'persone',
+        p: [...p, { name: 'Gruppo', datatype: 'vc' }],
+        groupBy: 'Gruppo',
+        template: 'persona',
+        headerTemplate: 'gruppo',
+        fills: { gruppo: 'Gruppo', persona: 'Nome' },
+      },
+    ],
+  },
+]) {}
+publish('Test.Teams', Teams);
+
+test('so do the headers of their groups', async () => {
+  const { squadre } = client.session.show(Teams);
+  const [first, second] = ['a', 'b'].map((Nome) => squadre.add({ Nome }));
+  await client.settle();
+  first!.persone.add({ Gruppo: 'A', Nome: 'anna' });
+  second!.persone.add({ Gruppo: 'B', Nome: 'bea' });
+  await client.after(() => (squadre.orderBy = 'Nome desc'));
+  expect(shown()).toEqual(['B', 'bea', 'A', 'anna']);
+  await client.after(() => (first!.hidden = true));
+  await client.after(() => (first!.hidden = false));
+  expect(shown()).toEqual(['B', 'bea', 'A', 'anna']);
+});
+
 const folders = [
   {
     class: 'Container',

@@ -157,6 +157,10 @@ function leaveList(map: AnyMap, remains: boolean): void {
     for (const inner of row.subDataMaps ?? []) leaveList(inner, false);
   }
   if (remains) for (const entry of entries) takeOut(entry);
+  for (const group of map.groups ?? []) {
+    if (remains) group.removeElements();
+    else group.close();
+  }
   map.uiCache = [];
   map.uiRecycleBin = [];
   map.schema!.listBox = null;

@@ -7,7 +7,8 @@ import type { DataColumn } from '../columns.ts';
 import type { DataRow } from '../row.ts';
 import { isWithin, type AnyMap, type CloneMap, type GroupPart, type RowElementEntry } from './bindings.ts';
 import { entryOf, takeOut } from './elements.ts';
-import { elementBehind } from './template.ts';
+import { containerOf, elementBehind } from './template.ts';
+import { reaches } from './list.ts';
 import { planGroup } from './queue.ts';
 import { writeValue } from './write.ts';
 
@@ -142,8 +143,9 @@ export class DataGroup {
     const behind = outer
       ? elementBehind(schema, 'template', ownerGroup!.map)
       : elementBehind(schema, part, undefined);
-    const next = (part === 'header' && this.getFirstContent()) || this.getNextOuterElement();
-    (outer ?? schema.listBox!).insertBefore(child, next?.id ?? behind);
+    const container = outer ?? containerOf(schema, part);
+    const following = [part === 'header' ? this.getFirstContent() : undefined, this.getNextOuterElement()];
+    container.insertBefore(child, following.find((next) => next?.parent === container)?.id ?? behind);
   }
   removeElement(part: GroupPart): void {
     const element = this[part];
@@ -174,7 +176,7 @@ export class DataGroup {
   /** The footer, when it stands among the rows. */
   private get footerBehindRows(): RemElem | null {
     const { template, footerTemplate } = this.datamap;
-    return footerTemplate?.parent === template?.parent ? this.footer : null;
+    return !template || footerTemplate?.parent === template.parent ? this.footer : null;
   }
   getElementBehindRows(): RemElem | undefined {
     return this.footerBehindRows ?? (this.nestedHeaders() ? undefined : this.getNextOuterElement());
@@ -206,7 +208,7 @@ export class DataGroup {
     this.ownerGroup?.planUpdate();
   }
   update(): void {
-    if (!this.rows.some((row) => row.hasElement())) return;
+    if (!this.rows.some(isShown)) return;
     this.updateElement('header');
     this.updateElement('footer');
   }
@@ -230,7 +232,7 @@ export class DataGroup {
   }
   /** A row has lost its element, since it stands beyond the list's limit now. */
   hideRow(): void {
-    if (!this.rows.some((row) => row.hasElement() || row.ueTimer)) this.removeElements();
+    if (!this.rows.some((row) => isShown(row) || row.ueTimer)) this.removeElements();
     this.ownerGroup?.hideRow();
   }
   remove(): void {
@@ -241,7 +243,9 @@ export class DataGroup {
     const place = siblings.indexOf(this);
     if (place >= 0) siblings.splice(place, 1);
   }
-  private removeElements(): void {
+  /** The group shows no more, nor do those in it. */
+  removeElements(): void {
+    for (const group of this.groups ?? []) group.removeElements();
     this.removeElement('footer');
     this.removeElement('header');
   }
@@ -271,6 +275,10 @@ const groupsOf = (owner: AnyMap | DataGroup): DataGroup[] => (owner.groups ?? []
 
 const templateOf = (map: AnyMap, part: GroupPart): RemElem | null | undefined =>
   part === 'header' ? map.headerTemplate : map.footerTemplate;
+
+/** Without a row template the groups show alone. */
+const isShown = (row: DataRow): boolean =>
+  row.datamap!.template ? row.hasElement() : reaches(row.datamap!, row.position);
 
 const insertedElement = (row: DataRow): RemElem | undefined => {
   const entry = entryOf(row);

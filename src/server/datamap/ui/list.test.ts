@@ -139,6 +139,39 @@ describe.each([0, 5])('whatever happens, with pages of %i rows,', (pageSize) => 
   });
 });
 
+const { template: _, fills: _fills, ...totals } = grouped;
+const heads = [{ class: 'Container', name: 'testa', children: [header] }, footer] as const;
+
+/** Totals alone, without the rows that they count. */
+class Totals extends screen([
+  { class: 'Container', name: 'lista', children: [...heads, text('last')] },
+  { ...totals, groupBy: 'Tipo', fills: { tipo: 'Tipo' } },
+]) {}
+publish('Test.ListOfTotals', Totals);
+
+/** The rows have a list of their own, below the totals. */
+class Apart extends screen([
+  {
+    class: 'Container',
+    name: 'lista',
+    children: [...heads, text('last'), { class: 'Container', name: 'righe', children: [row] }],
+  },
+  { ...grouped, groupBy: 'Tipo', fills: { tipo: 'Tipo', titolo: 'Titolo' } },
+]) {}
+publish('Test.ListBelowTotals', Apart);
+
+test.each([
+  ['no rows show', Totals, []],
+  ['the rows show elsewhere', Apart, ['b', 'c']],
+])('headers and footers stand where their templates stood when %s', async (_, list, rows) => {
+  const map = client.session.show<Totals | Apart>(list).eventi as DataMap;
+  map.onFooterComposition = (group, element) => void Object.assign(element, { innerText: group.sum('Km') });
+  ['x', 'x', 'y'].forEach((Tipo, i) => map.add({ Tipo, Titolo: 'abc'[i], Km: i + 1 }));
+  await client.settle();
+  await client.after(() => map.remove(map.rows[0]));
+  expect(shown()).toEqual(['x', '2', 'y', '3', 'last', ...rows]);
+});
+
 test.each([
   ['a list', Flat],
   ['groups', Between],

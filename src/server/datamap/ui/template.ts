@@ -5,16 +5,17 @@ import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataSchema } from '../schema.ts';
 import type { DataRow } from '../row.ts';
 import { setRowCount } from '../rows.ts';
-import { isWithin, type CloneMap } from './bindings.ts';
+import { isWithin, type CloneMap, type GroupPart } from './bindings.ts';
 
 /** The templates of a list are taken out of the screen and stay as models; what held the row template becomes the list. */
 
 export function setRowTemplate(schema: DataSchema, template: RemElem | null): void {
   schema.template = template;
-  if (!template) return;
-  const { header } = schema;
-  schema.setListBox((isWithin(template, header) ? header! : template).parent as RemElem);
+  if (template) schema.setListBox(designedList(schema)!);
 }
+
+const designedList = ({ template, header }: DataSchema): RemElem | undefined =>
+  (template && isWithin(template, header) ? header : template)?.parent as RemElem | undefined;
 
 export function setGroupTemplate(
   schema: DataSchema,
@@ -81,10 +82,20 @@ function takeOut(schema: DataSchema, part: Part): void {
   template.parent.removeChild(template as unknown as Child);
 }
 
+/** The copies of the elements around a map that belongs to a row. */
+const parentCopies = (schema: DataSchema): CloneMap | undefined =>
+  (schema.parent?.parent as Partial<DataRow> | null)?.map;
+
+/** Where headers or footers stand that no other header holds: mostly in the list of the rows. */
+export function containerOf(schema: DataSchema, part: GroupPart): RemElem {
+  const design = schema[part]!.parent as RemElem;
+  if (design === designedList(schema)) return schema.listBox!;
+  return (parentCopies(schema)?.[design.id] as RemElem | undefined) ?? design;
+}
+
 /** What has to stand behind the copies of a template; within a row or a group their copy of it. */
 export function elementBehind(schema: DataSchema, part: Part, copies?: CloneMap): string | undefined {
   const id = schema[siblingIDs[part]];
   if (id === undefined) return undefined;
-  const parentCopies = (schema.parent?.parent as Partial<DataRow> | null)?.map;
-  return ((copies?.[id] ?? parentCopies?.[id]) as RemElem | undefined)?.id ?? id;
+  return ((copies?.[id] ?? parentCopies(schema)?.[id]) as RemElem | undefined)?.id ?? id;
 }

@@ -58,35 +58,29 @@ describeInChromium('a list of rows in a browser', () => {
   });
   afterAll(() => browser?.close());
 
-  /** Carries what the server side sends to the page, until both are quiet. */
-  async function settle(): Promise<void> {
-    for (let quiet = 0; quiet < 8; quiet++) {
-      await page.waitForTimeout(15);
-      const commands = client.commandsSince(place);
-      place = sent.length;
-      if (!commands.length) continue;
-      quiet = 0;
-      await page.evaluate((list) => server.send(...list), commands);
-    }
+  /** Carries what the server side has sent to the page, and gives the rows that are in view then. */
+  async function rows(): Promise<string[]> {
+    const commands = client.commandsSince(place);
+    place = sent.length;
+    if (commands.length) await page.evaluate((list) => server.send(...list), commands);
+    return page.evaluate(() =>
+      [30, 100, 180].map((y) => {
+        const spans = document.elementFromPoint(20, y)?.closest('[role=listitem]')?.querySelectorAll('span');
+        return [...(spans ?? [])].map((span) => span.innerText).join(': ');
+      }),
+    );
   }
-  const rows = (): Promise<string[]> =>
-    page.evaluate(() => {
-      const seen = [30, 100, 180].map((y) => document.elementFromPoint(20, y)!.closest('[role=listitem]')!);
-      return seen.map((row) => [...row.querySelectorAll('span')].map((span) => span.innerText).join(': '));
-    });
+  const inView = () => expect.poll(rows, { timeout: 15_000 });
 
   test('shows those in view, wherever the user goes, and a button changes its own', async () => {
     client.session.show(LongRideList);
-    await settle();
-    expect(await rows()).toEqual(['Giro 0: 3', 'Giro 2: 3', 'Giro 4: 3']);
+    await inView().toEqual(['Giro 0: 3', 'Giro 2: 3', 'Giro 4: 3']);
     await page.evaluate(
       () => (document.querySelector('.window-scroller')!.parentElement!.scrollTop = 40 * 1500),
     );
-    await settle();
-    expect(await rows()).toEqual(['Giro 1500: 3', 'Giro 1502: 3', 'Giro 1504: 3']);
+    await inView().toEqual(['Giro 1500: 3', 'Giro 1502: 3', 'Giro 1504: 3']);
     await page.getByText('Giro 1502').locator('..').getByRole('button').click();
-    await settle();
-    expect(await rows()).toContain('Giro 1502: 2');
+    await inView().toContain('Giro 1502: 2');
     expect(await page.locator('[role=listitem]').count()).toBeLessThan(40);
   });
 });

@@ -199,8 +199,8 @@ export interface ProcessServices {
   plugins: ConnectorUser;
   /** The design environment's logger, which then gets every line; other processes have none. */
   createLogger(tag: string): Logger | undefined;
-  /** A value as the trace keeps it, with so many levels of what lies in it. */
-  traceForm(value: unknown, level: number): unknown;
+  /** A value as the trace keeps it, with so many levels of what lies in it; `keep` leaves long texts whole. */
+  traceForm(value: unknown, level: number, keep?: boolean): unknown;
   /** Records the end, the name or another property of a session in the index of traces. */
   updateTraceIndex(session: Session, data: Record<string, unknown>): void;
   purgeTraces(options: Record<string, unknown>, done: (error?: string) => void): void;

@@ -66,7 +66,8 @@ function define(map: DataMap<any>, definition: PlainDefinition): void {
   const declared = takeDeclared(properties);
   for (const [name, value] of Object.entries(properties)) {
     if (name.startsWith('_')) continue;
-    if (name === 'p') map.addSchema({ p: value as ColumnDefinition[] });
+    if (name === 'p' || name === 'schema')
+      map.addSchema({ p: (properties['p'] ?? []) as ColumnDefinition[] });
     else (map as Record<string, any>)[name] = cloneObject(value);
   }
   map.pid = id;

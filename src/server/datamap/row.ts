@@ -433,7 +433,7 @@ export class DataRow {
     const { position, inserted, deleted, updated, hidden, rowError } = this;
     const info: Row = { _class: 'DataRow', position, inserted, deleted, updated, hidden };
     for (const name in this.getSchema()?.columns) {
-      info[name] = processServices.traceForm(this.getColumn(name), 0);
+      info[name] = processServices.traceForm(this.getColumn(name), 0, true);
       const error = this.getError(name);
       if (error) info[`${name}_error`] = error;
     }

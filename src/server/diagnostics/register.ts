@@ -11,7 +11,7 @@ provide('analytics', (session) => new Analytics(session));
 provide('feedback', (session) => new Feedback(session));
 
 Object.assign(processServices, {
-  traceForm: (value, level) => DTT.convertValue(value, false, undefined, level),
+  traceForm: (value, level, keep) => DTT.convertValue(value, keep, undefined, level),
   updateTraceIndex(session, data) {
     if ('end' in data) session.dttobj.currRequest?.close(); // nobody else would end it now
     DTT.updateSessionInfo(session, data);

@@ -140,7 +140,7 @@ test.each<[unknown, unknown, unknown]>([
   [10, 40, { start: 10, end: 40 }],
   [90, 500, { start: 90, end: 100 }],
   [500, 600, { start: 100, end: 100 }],
-  [-1, 5, undefined],
+  [-1, 5, { start: 0, end: 5 }],
   [5, 4, undefined],
   ['0', 5, undefined],
   [0, Infinity, undefined],

@@ -18,9 +18,8 @@ export interface Window {
 export function readWindow(start: unknown, end: unknown, count: number): Window | undefined {
   if (!Number.isSafeInteger(start) || !Number.isSafeInteger(end)) return undefined;
   const [first, last] = [start as number, end as number];
-  return first < 0 || last < first
-    ? undefined
-    : { start: Math.min(first, count), end: Math.min(last, count) };
+  const cut = (place: number): number => Math.min(Math.max(place, 0), count);
+  return last < first ? undefined : { start: cut(first), end: cut(last) };
 }
 
 /** Makes a window at least so wide, on both sides alike, within the rows. */

@@ -57,10 +57,19 @@ function shownValue(column: DataColumn, value: unknown, binding: { element: RemE
  * What a widget's user edits. Any other property only shows its column: a client that reports it as changed would write
  * where the screen lets nobody write.
  */
+const edited = new Set([
+  'value',
+  'checked',
+  'selectedText',
+  'selectedPage',
+  'playing',
+  'seekTime',
+  'volume',
+  'muted',
+]);
+
 const isEdited = (element: RemElem, property: string): boolean =>
-  (property === 'value' || property === 'checked') &&
-  element.class !== 'Meter' &&
-  bagOf(element)['type'] !== 'static';
+  edited.has(property) && element.class !== 'Meter' && bagOf(element)['type'] !== 'static';
 
 /** Takes over what a user has changed in an element; gives the column that the element shows. */
 export function takeEdit(

@@ -79,7 +79,8 @@ describeInChromium('a list of rows in a browser', () => {
       () => (document.querySelector('.window-scroller')!.parentElement!.scrollTop = 40 * 1500),
     );
     await inView().toEqual(['Giro 1500: 3', 'Giro 1502: 3', 'Giro 1504: 3']);
-    await page.getByText('Giro 1502').locator('..').getByRole('button').click();
+    // Not with the mouse, whose press so soon after a scroll only stops the list.
+    await page.getByText('Giro 1502').locator('..').getByRole('button').dispatchEvent('click');
     await inView().toContain('Giro 1502: 2');
     expect(await page.locator('[role=listitem]').count()).toBeLessThan(40);
   });

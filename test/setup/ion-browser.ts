@@ -30,3 +30,29 @@ export async function swipe(page: Page, places: [x: number, y: number][], pause 
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await session.detach();
 }
+
+/**
+ * Waits until what the page has put off by up to `ms` has run, and nothing moves any more. The page's own timer counts, so
+ * a slow machine only takes longer.
+ */
+export const cameToRest = (page: Page, ms = 0): Promise<void> =>
+  page.evaluate(async (delay) => {
+    await new Promise((passed) => requestAnimationFrame(() => setTimeout(passed, delay)));
+    await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
+  }, ms);
+
+/** Moves one finger sideways along `y`; at the end a second one comes beside it, and both go together. */
+export const swipeWithSecondFinger = (page: Page, xs: number[], y: number): Promise<void> =>
+  page.evaluate(
+    ([places, clientY]) => {
+      const target = document.elementFromPoint(places[0]!, clientY)!;
+      const send = (type: string, ...fingers: number[]): void => {
+        const all = fingers.map((clientX, identifier) => new Touch({ identifier, target, clientX, clientY }));
+        const touches = type === 'touchend' ? [] : all;
+        target.dispatchEvent(new TouchEvent(type, { bubbles: true, touches, changedTouches: all }));
+      };
+      places.forEach((x, at) => send(at ? 'touchmove' : 'touchstart', x));
+      for (const type of ['touchstart', 'touchend']) send(type, places.at(-1)!, places.at(-1)! + 40);
+    },
+    [xs, y] as const,
+  );

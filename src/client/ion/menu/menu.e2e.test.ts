@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, openIonPage, swipe, swipeWithSecondFinger } from '../../../../test/setup/ion-browser.ts';
 
 /** A screen as the club's: the menu in a split pane, beside the page. */
 function openScreen([look, when]: readonly ['ios' | 'md', string]): void {
@@ -36,7 +36,7 @@ describeInChromium('the side menu', () => {
     page = await openIonPage(browser, look);
     await page.addScriptTag({ content: String(openScreen) });
     await page.evaluate((options) => openScreen(options), [look, when] as const);
-    await page.waitForTimeout(300); // the first check of the width, and the menu that goes
+    await cameToRest(page, 300); // the first check of the width, and the menu that goes
     await told();
   }
   /** Reported since the last call: the values of properties, and the names of events. */
@@ -50,7 +50,7 @@ describeInChromium('the side menu', () => {
     });
   /** The px from the left at which menu and page stand, when they have come to rest. */
   const places = async (): Promise<unknown[]> => {
-    await page.waitForTimeout(300);
+    await cameToRest(page, 300);
     return page.evaluate(() =>
       ['.menu-inner', '#main'].map((selector) => {
         const node = document.querySelector(selector)!;
@@ -75,6 +75,7 @@ describeInChromium('the side menu', () => {
             [120, 300],
             [110, 300],
           ]),
+        () => swipeWithSecondFinger(page, [200, 180, 120, 110], 300),
         () => page.touchscreen.tap(380, 300),
         () => page.keyboard.press('Escape'),
       ]) {

@@ -178,7 +178,7 @@ export class IonMenu extends Container {
   }
 
   pointerStart(event: Event): void {
-    if (this.isExposed()) return;
+    if (this.isExposed() || this.drag?.moves) return; // a second finger changes nothing
     this.drag = startDrag(pointOf(event));
   }
   pointerMove(event: Event): void {

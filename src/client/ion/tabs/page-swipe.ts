@@ -34,6 +34,7 @@ export class PageSwipe {
   }
 
   pointerStart(event: Event): void {
+    if (this.state?.side) return; // a second finger changes nothing
     this.state = { start: pointOf(event), startedAt: event.timeStamp, pulled: 0 };
   }
 
@@ -41,11 +42,12 @@ export class PageSwipe {
     const { state } = this;
     if (!state) return;
     const isTaken = !state.side && Client.mainFrame.isClickPrevented(); // another widget follows the finger
-    this.state = isTaken ? undefined : swipe(state, pointOf(event), (side) => Boolean(this.neighbour(side)));
-    if (!this.state?.side) return;
+    const next = isTaken ? undefined : swipe(state, pointOf(event), (side) => Boolean(this.neighbour(side)));
+    if (next?.side && !state.side) this.begin(next.side); // ends the swipe before it
+    this.state = next;
+    if (!next?.side) return;
     if (event.cancelable) event.preventDefault();
-    if (!state.side) this.begin(this.state.side);
-    this.place(this.state.pulled);
+    this.place(next.pulled);
   }
 
   private begin(side: SwipeSide): void {

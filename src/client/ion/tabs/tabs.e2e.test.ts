@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import { openIonPage, swipe, swipeWithSecondFinger } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('tabs', () => {
   let browser: Browser;
@@ -43,9 +43,11 @@ describeInChromium('tabs', () => {
   test('pages slide, and the bar stands below the header of the one that comes', async () => {
     await open('change');
     expect(await places()).toEqual({ a: 0, bar: 50 });
-    await page.click('a[for=c]');
-    const { a, c } = await places();
-    expect([a! <= 0, c! > 0]).toEqual([true, true]);
+    const atFirst = await page.evaluate(() => {
+      document.querySelector<HTMLElement>('a[for=c]')!.click();
+      return ['a', 'c'].map((id) => nodeOf(id).getBoundingClientRect().left);
+    });
+    expect(atFirst).toEqual([0, 400]);
     await expect.poll(places).toEqual({ c: 0, bar: 80 });
     expect(await told()).toEqual([...pageReport, ...pageReport, 'onEndAnimation']);
   });
@@ -89,5 +91,11 @@ describeInChromium('tabs', () => {
       { name: 'selectedPage', value: 2 },
       { oldPage: 0, newPage: 2 },
     ]);
+  });
+
+  test('a second finger does not leave the pages halfway', async () => {
+    await open('swipe');
+    await swipeWithSecondFinger(page, [300, 280, 50], 300);
+    await expect.poll(places).toEqual({ c: 0, bar: 80 });
   });
 });

@@ -66,7 +66,7 @@ export class IonTabs extends Container {
   declare endChange?: (() => void) | undefined;
 
   override build(definition: WidgetDefinition): void {
-    const { selectedPage = 0 } = definition;
+    const selectedPage = definition['selectedPage'] ?? 0;
     delete definition['selectedPage'];
     definition['className'] ??= '';
     definition['placement'] ??= Ion.platform === 'ios' ? 'bottom' : 'top';

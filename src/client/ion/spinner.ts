@@ -36,7 +36,8 @@ export class IonSpinner extends Element {
     if (redraws) this.createSvg();
   }
   classes(): string {
-    const { type = 'ios', color, paused, className } = this;
+    const { color, paused, className } = this;
+    const type = this.type ?? 'ios';
     const look = `spinner-${Ion.platform}`;
     return joined(
       `spinner-${type}`,

@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { elementOf, FakeServer, nodeOf } from '../../../../test/setup/client.ts';
 import '../list/item.ts';
 import { Ion } from '../platform.ts';
+import './range.ts';
+import './searchbar.ts';
 import './segment.ts';
 import './select.ts';
 
@@ -158,4 +160,12 @@ test('without a value the screen marks a button itself', () => {
   update('button', { label: '' });
   update('button', { icon: 'home' });
   expect(elementOf('button').domObj.firstElementChild!.className).toBe('ion-md-home');
+});
+
+test.each([
+  ['IonRange', { pin: true, disabled: true }, 'range-has-pin range-disabled own'],
+  ['IonSearchbar', { value: 'Lake' }, 'searchbar-active searchbar-has-value own'],
+])("%s shows how it is beside the screen's classes", (widget, more, expected) => {
+  server.open({ id: 'one', class: widget, className: 'own', ...more });
+  expect(nodeOf('one').className).toBe(expected);
 });

@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, openIonPage, swipe, swipeWithSecondFinger } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('controls under a finger', () => {
   let browser: Browser;
@@ -55,6 +55,8 @@ describeInChromium('controls under a finger', () => {
     expect(await told()).toEqual([]);
     await swipe(page, [third!, last!, first!]);
     expect(await told()).toEqual([1]);
+    await swipeWithSecondFinger(page, [first![0], third![0]], first![1]);
+    expect(await told()).toEqual([3]);
   });
 
   test('two knobs never cross, and each change is a record of its own', async () => {
@@ -98,13 +100,13 @@ describeInChromium('controls under a finger', () => {
       await page.locator('input').focus();
       await page.keyboard.type('L');
       expect(await told()).toEqual(['L', 'onInput']);
-      await page.waitForTimeout(400); // the buttons have come
+      await cameToRest(page); // the buttons have come
       await press('.searchbar-clear-icon', by);
-      await page.waitForTimeout(150);
+      await cameToRest(page, 150);
       expect(await told()).toEqual(['', 'onInput', 'onClear']);
       expect(await focused.count()).toBe(1);
       await press('.searchbar-ios-cancel', by);
-      await page.waitForTimeout(50);
+      await cameToRest(page);
       expect(await told()).toEqual(['onCancel', '', 'onInput', 'onChange']);
       expect(await focused.count()).toBe(0);
     },
@@ -134,8 +136,7 @@ describeInChromium('controls under a finger', () => {
     await open({ ...searchbar, placeholder: 'Rides' });
     const padding = (): Promise<number> =>
       page.locator('input').evaluate((node) => Number.parseFloat(getComputedStyle(node).paddingLeft));
-    await page.waitForTimeout(350);
-    expect(await padding()).toBeGreaterThan(100);
+    await expect.poll(padding).toBeGreaterThan(100);
     await page.locator('input').focus();
     await expect.poll(padding).toBe(30);
   });

@@ -6,6 +6,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { pointOf } from '../../ui/pointer.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { nameControl, rowClasses } from '../field/label.ts';
+import { besideStates } from '../field/states.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { getIconClass } from '../icons.ts';
 import { kept } from '../kept.ts';
@@ -60,6 +61,7 @@ const properties: PropertyTable<IonRange, Properties> = {
     const { value } = range;
     if (!on && isPair(value)) range.value = value.upper || value.lower;
   },
+  className: besideStates('range-has-pin', 'range-disabled', 'range-pressed'),
 };
 
 type Value = Properties['value'] | undefined;
@@ -198,7 +200,7 @@ export class IonRange extends Element {
   }
 
   pointerStart(event: Event): void {
-    if (this.isLocked() || (event as MouseEvent).button > 0) return;
+    if (this.press || this.isLocked() || (event as MouseEvent).button > 0) return;
     this.take();
     if (this.snap) hapticFeedback({ type: 'gestureSelection', style: 'start' });
     this.pointerMove(event);

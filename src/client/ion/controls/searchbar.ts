@@ -15,11 +15,9 @@ import { Ion } from '../platform.ts';
 const states = ['searchbar-has-focus', 'searchbar-has-value', 'searchbar-left-aligned'];
 
 const properties: PropertyTable<IonSearchbar, Properties> = {
-  ...styling('showCancel'),
   color: named('color'),
   placeholder(bar, text) {
-    bar.input.placeholder = text;
-    bar.input.ariaLabel = text;
+    bar.input.placeholder = bar.input.ariaLabel = text ?? '';
     bar.positionElements();
   },
   ...kept('clearOnFocus', 'preventClick'),
@@ -35,6 +33,7 @@ const properties: PropertyTable<IonSearchbar, Properties> = {
     if (Ion.platform === 'ios') cancelButton.firstElementChild!.textContent = text;
     else cancelButton.ariaLabel = text;
   },
+  ...styling('showCancel'), // last: the classes that it keeps are set by now
 };
 
 const day = 24 * 60 * 60 * 1000;

@@ -37,7 +37,7 @@ const properties: PropertyTable<IonSelect, Properties & { data: RowDataUpdate }>
   ...shown('useChips'),
   list(select, given) {
     const list = (typeof given === 'string' ? JSON.parse(given || '[]') : (given ?? [])) as ValueListEntry[];
-    select.options = list.map(({ n, v }) => ({ text: n, value: v }));
+    select.options = list.map(({ n, v }) => ({ text: String(n ?? ''), value: v }));
     select.setValue(select.value);
   },
   data(select, update) {

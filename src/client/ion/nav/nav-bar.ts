@@ -48,7 +48,10 @@ export class IonNavBar extends IonToolbar {
 
   override build(definition: WidgetDefinition): void {
     this.backButtonText = '<Back';
-    if (definition['menuButton'] === undefined && this.getMenu()) definition['menuButton'] = true;
+    if (definition['menuButton'] === undefined) {
+      const menu = this.getMenu();
+      definition['menuButton'] = menu && !menu.domObj.contains(this.parent.domObj); // not in the menu itself
+    }
     this.buildBar('ion-navbar', 'toolbar show-navbar', definition);
     this.updateElement({ className: this.className }); // the status bar may lie over it, which shows in its place
   }

@@ -8,7 +8,6 @@ import { eventOf } from '../../ui/report.ts';
 import { handleBack } from '../back/back-handlers.ts';
 import { isWidget } from '../is-widget.ts';
 import { hasPopup } from '../popups/frame.ts';
-import { openLayers } from '../popups/layer.ts';
 import { IonNavBar } from './nav-bar.ts';
 
 /** The pages of an app, one over the other. The server side puts them there; from here it learns that the user goes back. */
@@ -42,15 +41,11 @@ export class IonNavController extends AltContainer {
   }
 
   /**
-   * Takes a "back" that no popup has taken. Whoever stays where he is needs a new entry in the history in place of the one
+   * Takes a "back" that no popup or picker has taken. Whoever stays where he is needs a new entry in the history in place of the one
    * that is gone.
    */
   popstateCB(event: Event): void {
     const { mainFrame: frame } = Client;
-    if (closePicker()) {
-      frame.historyPush({});
-      return;
-    }
     const bar = this.frontPage()?.getElements(IonNavBar)[0] as IonNavBar | undefined;
     if (bar?.sendBackButton) {
       bar.onBackButton(event);
@@ -68,15 +63,3 @@ export class IonNavController extends AltContainer {
   }
 }
 publish({ IonNavController });
-
-/**
- * Closes a picker that is no layer of this family: those have taken the "back" before, or are leaving and take none. It has
- * no entry in the history.
- */
-function closePicker(): boolean {
-  const layers = new Set<Node>(openLayers().map(({ root }) => root));
-  const pickers = [...appContainer().querySelectorAll('ion-picker-cmp')];
-  const picker = pickers.findLast((node) => !layers.has(node));
-  [...(picker?.querySelectorAll('ion-backdrop') ?? [])].at(-1)?.dispatchEvent(new MouseEvent('click'));
-  return picker !== undefined;
-}

@@ -90,21 +90,24 @@ describeInChromium('navigation', () => {
     (await page.evaluate(() => server.events())).map(({ obj, id }) => (obj ? `${obj} ${id}` : id));
   const settled = (): Promise<void> => page.waitForTimeout(650); // clicks count again
 
-  const swipeFromEdge = (): Promise<void> =>
-    swipe(page, [
+  async function swipeFromEdge(): Promise<void> {
+    await page.clock.setFixedTime(Date.now()); // it is quick, however slow the machine is
+    await swipe(page, [
       [10, 300],
       [40, 300],
       [90, 300],
     ]);
+  }
 
   test.each<[string, () => Promise<unknown>]>([
     ['its button', () => page.click('#page2 .back-button')],
     ['a swipe from the edge', swipeFromEdge],
     ["the browser's own back", () => page.goBack()],
   ])('a page slides over the one before, and back by %s', async (_, goBack) => {
-    await page.click('#page1-next');
-    await expect.poll(async () => Object.keys(await places()).length).toBe(2);
-    const { page1, page2 } = await places();
+    const [page1, page2] = await page.evaluate(() => {
+      nodeOf('page1-next').click();
+      return ['page1', 'page2'].map((id) => nodeOf(id).getBoundingClientRect().left);
+    });
     expect(page1).toBeLessThanOrEqual(0); // it gives way to the left
     expect(page2).toBeGreaterThan(0);
     await arrivedAt('page2');
@@ -124,7 +127,7 @@ describeInChromium('navigation', () => {
     await arrivedAt('page1');
   });
 
-  test('a picker that is closing leaves the "back" to the pages', async () => {
+  test('an open picker takes the "back"; one that is closing leaves it to the pages', async () => {
     await page.evaluate(() => {
       Client.mainFrame.device.viewportParams.devicetype = 'smartphone';
       push();
@@ -134,9 +137,14 @@ describeInChromium('navigation', () => {
     await arrivedAt('page2');
     await settled();
     await page.click('#day');
-    await page.getByText('Cancel').click();
-    expect(await page.locator('ion-picker-cmp').count()).toBe(1);
     await page.goBack();
+    await page.waitForSelector('ion-picker-cmp', { state: 'detached' });
+    expect(await places()).toEqual({ page2: 0 });
+    await page.click('#day');
+    await page.getByText('Cancel').evaluate((button: HTMLElement) => {
+      button.click();
+      history.back();
+    });
     await arrivedAt('page1');
   });
 
@@ -162,19 +170,6 @@ describeInChromium('navigation', () => {
           id: 'openView',
           cnt: { id: 'popup', type: 'view', req: {}, elements, options: { mode: 'popup' } },
         });
-      },
-    ],
-    [
-      'an open picker, as a press beside it',
-      'picker closed',
-      () => {
-        push(['onBackButton']);
-        const picker = document.createElement('ion-picker-cmp');
-        picker.innerHTML = '<ion-backdrop></ion-backdrop>';
-        picker.firstElementChild!.addEventListener('click', () => {
-          server.received.push([{ obj: 'picker', id: 'closed' }]);
-        });
-        document.getElementById('app-ui')!.append(picker);
       },
     ],
   ])('"back" reaches %s', async (_, heard, open) => {

@@ -69,6 +69,13 @@ test.each([
   expect(nodeOf('bar').querySelector('.back-button')).toBeNull();
 });
 
+test('the bar beside a menu has a button for it, the bar in the menu has none', () => {
+  const bar = (id: string) => ({ id, class: 'IonNavBar' });
+  server.open({ id: 'menu', class: 'IonMenu', children: [bar('inside')] }, bar('beside'));
+  const buttons = [...document.querySelectorAll('.bar-button-menutoggle')];
+  expect(buttons.map((button) => button.parentElement!.id)).toEqual(['beside']);
+});
+
 test.each([
   ['lg', 992],
   ['never', 9999],

@@ -110,12 +110,12 @@ const menu: ElementConfig = {
     },
   ],
 };
-const split = (when: string): Example => ({
-  elements: [{ id: 'split', c: 'IonSplitPane', when, children: [menu, page('main', 'With a menu', {})] }],
+const split = (more: object): Example => ({
+  elements: [{ id: 'split', c: 'IonSplitPane', ...more, children: [menu, page('main', 'With a menu', {})] }],
   answers: { entry3: [{ obj: 'menu', id: 'updateElement', cnt: { visible: false } }] },
 });
-export const sideMenu = split('never');
-export const splitPane = split('md');
+export const sideMenu = split({ when: 'never' });
+export const splitPane = split({ sidePaneMaxWidth: 300 });
 
 const tab = (id: string, name: string, icon: string, more: object = {}): ElementConfig => ({
   id,
@@ -152,6 +152,7 @@ export const topTabs = tabsWith({
 
 const popup = (id: string, options: object, ...elements: ElementConfig[]) => [
   { id: 'openView', cnt: { id, type: 'view', req: {}, elements, options: { mode: 'popup', ...options } } },
+  { id: 'historyPush', cnt: {} },
 ];
 const closing = (id: string) => [{ id: 'closeView', cnt: { id } }];
 const note = (close: string): ElementConfig => ({
@@ -161,7 +162,14 @@ const note = (close: string): ElementConfig => ({
   children: [text('note-text', 'Something about the element beside it.'), button(close)],
 });
 export const popupViews: Example = {
-  elements: [page('below', 'Popup views', {}, button('modal'), button('popover'), button('centred'))],
+  elements: [
+    {
+      id: 'stack',
+      c: 'IonNavController',
+      selectedPage: 0,
+      children: [page('below', 'Popup views', {}, button('modal'), button('popover'), button('centred'))],
+    },
+  ],
   answers: {
     modal: popup(
       'modal-view',
@@ -173,5 +181,6 @@ export const popupViews: Example = {
     closeModal: closing('modal-view'),
     closePopover: closing('popover-view'),
     closeCentred: closing('centred-view'),
+    'stack onBack': ['modal-view', 'popover-view', 'centred-view'].flatMap(closing),
   },
 };

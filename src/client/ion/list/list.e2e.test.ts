@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('lists under a finger', () => {
   let browser: Browser;
@@ -73,7 +73,7 @@ describeInChromium('lists under a finger', () => {
   });
 
   test('a row of a long list slides in its place', async () => {
-    const place = await page.evaluate(async () => {
+    await page.evaluate(async () => {
       const pause = (): Promise<void> => new Promise((done) => setTimeout(done, 50));
       const row = (id: string, more: object = {}) => {
         const children = [{ id: `${id}-swipe`, class: 'IonSwipe', commands: [{ n: 'Delete' }] }];
@@ -84,7 +84,9 @@ describeInChromium('lists under a finger', () => {
       await pause();
       server.send({ obj: 'long', id: 'insertBefore', cnt: { child: row('third', { rownum: 2 }) } });
       server.send({ obj: 'third-swipe', id: 'show', cnt: true });
-      await pause();
+    });
+    await cameToRest(page);
+    const place = await page.evaluate(() => {
       const [list, third] = ['long', 'third'].map((id) => nodeOf(id).getBoundingClientRect());
       return { down: third!.top - list!.top, isAside: third!.left < 0 };
     });
@@ -200,9 +202,9 @@ describeInChromium('lists under a finger', () => {
     const scroll = (top: number): Promise<unknown> =>
       page.evaluate((to) => (document.querySelector('scroll-content')!.scrollTop = to), top);
     await announce();
-    await page.waitForTimeout(100);
+    await page.waitForSelector('.more-rows', { state: 'attached' });
     await scroll(10);
-    await page.waitForTimeout(100);
+    await cameToRest(page);
     expect(await told()).toEqual([]);
     await scroll(400);
     const change = { name: 'scrollTop', value: 400, clid: '123456' };

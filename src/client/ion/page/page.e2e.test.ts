@@ -96,18 +96,17 @@ describeInChromium('pages', () => {
     await open(tabsOf('bottom', pageOf(header, content, { id: 'field', class: 'Input' })));
     const barTop = (): Promise<number> =>
       page.evaluate(() => document.querySelector('ion-tabbar')!.getBoundingClientRect().top);
-    expect([await margins(), await barTop()]).toEqual([[56, 56], 644]);
+    const places = async (): Promise<unknown[]> => [await margins(), await barTop()];
+    expect(await places()).toEqual([[56, 56], 644]);
     await page.evaluate(() => {
       document.getElementById('field')!.focus();
       server.frame.device.setProp({ keyboard: true, keyboardHeight: 300 });
     });
     await page.setViewportSize({ width: 400, height: 400 });
-    await page.waitForTimeout(200);
-    expect([await margins(), await barTop()]).toEqual([[56, 0], 644]);
+    await expect.poll(places).toEqual([[56, 0], 644]);
     await page.evaluate(() => server.frame.device.setProp({ keyboard: false }));
     await page.setViewportSize({ width: 400, height: 700 });
-    await page.waitForTimeout(300);
-    expect([await margins(), await barTop()]).toEqual([[56, 56], 644]);
+    await expect.poll(places).toEqual([[56, 56], 644]);
   });
 
   test("a user's scroll is told, one of the server side is not", async () => {
@@ -119,10 +118,12 @@ describeInChromium('pages', () => {
       });
     await set('content', { scrollTop: 500 });
     expect(await told()).toEqual([]);
-    const scroll = (by: number): Promise<void> =>
-      page.evaluate((px) => void (document.querySelector('scroll-content')!.scrollTop += px), by);
-    await scroll(10);
-    await scroll(20); // both are one report
+    await page.evaluate(async () => {
+      const node = document.querySelector('scroll-content')!;
+      node.scrollTop += 10;
+      await new Promise((scrolled) => node.addEventListener('scroll', scrolled));
+      node.scrollTop += 20; // both are one report
+    });
     expect(await told()).toEqual([
       ['chgProp', 530],
       ['onScroll', undefined],

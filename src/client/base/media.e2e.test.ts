@@ -3,8 +3,6 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
 import { loadClient } from '../../../test/setup/client-browser.ts';
 
-const pause = (ms: number): Promise<void> => new Promise((done) => void setTimeout(done, ms));
-
 /** The events so far: the element, the event, and what it tells. */
 function told(): string[] {
   return screenServer.events().map(({ id, content }) => {
@@ -36,6 +34,9 @@ describeInChromium('images, frames and videos', () => {
   let browser: Browser;
   let page: Page;
   let address: string;
+  /** The slow image comes when a test lets it. */
+  let letLoad: () => void;
+  const mayLoad = new Promise<void>((done) => (letLoad = done));
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>';
 
   beforeAll(async () => {
@@ -45,13 +46,14 @@ describeInChromium('images, frames and videos', () => {
       const { pathname } = new URL(route.request().url());
       if (pathname === '/') return route.fulfill({ contentType: 'text/html', body: '<body></body>' });
       if (pathname === '/missing.svg') return route.fulfill({ status: 404 });
-      if (pathname === '/slow.svg') await pause(200);
+      if (pathname === '/slow.svg') await mayLoad;
       const contentType = pathname.endsWith('.svg') ? 'image/svg+xml' : 'text/html';
       const headers = { 'cache-control': 'max-age=100' };
       return route.fulfill({ contentType, headers, body: picture });
     });
+    await page.exposeFunction('letLoad', letLoad);
     await page.goto('http://club.test/');
-    await loadClient(page, pause, told, film);
+    await loadClient(page, told, film);
     address = await page.evaluate(() => film());
   });
   afterAll(() => browser.close());
@@ -68,15 +70,16 @@ describeInChromium('images, frames and videos', () => {
       screenServer.open({ id: 'a', class: 'Image', src: 'slow.svg', events: ['onLoad'], animations });
       const opacity = (): string => getComputedStyle(nodeOf('a')).opacity;
       const steps: unknown[] = [opacity()];
-      await pause(100);
+      await passTime(100);
       steps.push(opacity());
+      (Reflect.get(globalThis, 'letLoad') as () => void)();
       await new Promise((done) => nodeOf('a').addEventListener('load', done));
       steps.push(nodeOf('a').getAnimations().length);
-      await pause(200);
+      await untilTrue(() => !nodeOf('a').getAnimations().length);
       steps.push(opacity(), told());
       screenServer.send({ obj: 'a', id: 'updateElement', cnt: { width: '', src: 'slow.svg' } });
       steps.push(told().length);
-      await pause(100);
+      await passTime(100);
       return [...steps, opacity()];
     }, fade);
     const sizes = ['width 40', 'height 20', 'naturalWidth 40', 'naturalHeight 20'];
@@ -88,7 +91,7 @@ describeInChromium('images, frames and videos', () => {
     const seen = await page.evaluate(async (animations) => {
       const src = 'missing.svg';
       screenServer.open({ id: 'a', class: 'Image', src, animations }, { id: 'b', class: 'Span' });
-      await pause(250);
+      await untilTrue(() => screenServer.received.length && !nodeOf('a').getAnimations().length);
       return [told(), getComputedStyle(nodeOf('a')).opacity, nodeOf('b').isConnected];
     }, fade);
     expect(seen).toEqual([['onUpdateElementError'], '1', true]);
@@ -100,12 +103,13 @@ describeInChromium('images, frames and videos', () => {
       const frame = nodeOf<HTMLIFrameElement>('a');
       const steps: unknown[] = [];
       for (const src of ['two.html', 'javascript:parent.document.title = "run"']) {
-        await pause(250);
+        await new Promise((done) => frame.addEventListener('load', done, { once: true }));
+        await untilTrue(() => !frame.getAnimations().length);
         steps.push(frame.contentWindow!.location.pathname, frame.style.opacity);
         screenServer.send({ obj: 'a', id: 'updateElement', cnt: { src } });
         steps.push(frame.style.opacity);
       }
-      await pause(100);
+      await passTime(100);
       return [...steps, document.title, told()];
     }, fade);
     expect(seen).toEqual(['/one.html', '1', '0', '/two.html', '1', '0', '', ['onUpdateElementError']]);
@@ -118,16 +122,17 @@ describeInChromium('images, frames and videos', () => {
       const video = nodeOf<HTMLVideoElement>('a');
       const update = (cnt: object): void => screenServer.send({ obj: 'a', id: 'updateElement', cnt });
       const steps: Record<string, string[]> = {};
-      const step = async (name: string, act?: () => void): Promise<void> => {
+      const step = async (name: string, end?: string, act?: () => void): Promise<void> => {
         act?.();
-        await pause(150);
+        if (end) await new Promise((done) => video.addEventListener(end, done, { once: true }));
+        await passTime();
         steps[name] = told();
       };
-      await step('start');
-      await step('stop', () => update({ playing: false }));
-      await step('server', () => update({ seekTime: 1, volume: 0.5, muted: false }));
-      await step('same', () => update({ volume: 0.5 }));
-      await step('user', () => {
+      await step('start', 'playing');
+      await step('stop', 'pause', () => update({ playing: false }));
+      await step('server', 'seeked', () => update({ seekTime: 1, volume: 0.5, muted: false }));
+      await step('same', undefined, () => update({ volume: 0.5 }));
+      await step('user', 'seeked', () => {
         video.currentTime = 0;
         video.volume = 1;
       });
@@ -147,7 +152,7 @@ describeInChromium('images, frames and videos', () => {
       screenServer.open({ id: 'a', class: 'Video', src });
       nodeOf<HTMLVideoElement>('a').play = () => Promise.reject(new DOMException('', 'NotAllowedError'));
       screenServer.send({ obj: 'a', id: 'updateElement', cnt: { playing: true } });
-      await pause(20);
+      await passTime(20);
       return told();
     }, address);
     expect(seen).toEqual(['chgProp playing false']);

@@ -38,14 +38,15 @@ function placeOf(id: string): number[] {
   return [left, top, right].map(Math.round);
 }
 
-/** What was seen in each frame until the change was over. */
+const moving = (): Animation[] => nodeOf('box').getAnimations({ subtree: true });
+
+/** What is seen at some moments of the change, which is over afterwards. */
 async function watch<T>(look: () => T): Promise<T[]> {
-  const seen: T[] = [];
-  for (let frame = 0; frame < 200; frame++) {
-    await new Promise(requestAnimationFrame);
-    if (!nodeOf('box').getAnimations({ subtree: true }).length) break;
-    seen.push(look());
-  }
+  const seen = [0, 100, 200, 290].map((ms) => {
+    for (const animation of moving()) animation.currentTime = ms;
+    return look();
+  });
+  await untilTrue(() => !moving().length);
   return seen;
 }
 
@@ -58,7 +59,7 @@ describeInChromium('pages', () => {
     browser = await launchChromium();
     page = await browser.newPage({ hasTouch: true, viewport: { width: 600, height: 600 } });
     devTools = await page.context().newCDPSession(page);
-    await loadClient(page, openPages, select, placeOf, watch);
+    await loadClient(page, openPages, select, placeOf, moving, watch);
   });
   afterAll(() => browser.close());
 
@@ -78,9 +79,9 @@ describeInChromium('pages', () => {
           const isTogether = Math.abs(two[0]! - one[2]! - 14) <= 1; // the container's padding and border lie between
           return isTogether && one[1] === top && two[1] === top && placeOf('below')[1];
         });
-        steps.push(frames.length > 5, [...new Set(frames)], placeOf(to ? 'b' : 'a').slice(0, 2));
+        steps.push([...new Set(frames)], placeOf(to ? 'b' : 'a').slice(0, 2));
       }
-      return { seen: steps, expected: [true, [below], [left, top], true, [below! + 100], [left, top]] };
+      return { seen: steps, expected: [[below], [left, top], [below! + 100], [left, top]] };
     });
     expect(seen.seen).toEqual(seen.expected);
   });
@@ -121,7 +122,6 @@ describeInChromium('pages', () => {
       const shown = (): string[] => ['a', 'b', 'c'].filter((id) => nodeOf(id).getClientRects().length);
       const steps: unknown[] = [];
       select(1);
-      await new Promise((done) => setTimeout(done, 100));
       steps.push(shown(), nodeOf('box').style.overflow);
       select(2);
       steps.push(shown(), screenServer.events().length);
@@ -140,9 +140,10 @@ describeInChromium('pages', () => {
     await touch('touchStart', { x: 200, y: 50 });
     for (const [dx, dy] of steps) {
       await touch('touchMove', { x: 200 + dx, y: 50 + dy });
-      await page.waitForTimeout(20);
+      await page.evaluate(() => passTime());
     }
   }
+  const rest = (): Promise<void> => page.evaluate(() => untilTrue(() => !moving().length));
   /** The left edges of the pages that show, seen from the container's, and what was reported. */
   const state = () =>
     page.evaluate(() => {
@@ -159,11 +160,11 @@ describeInChromium('pages', () => {
     await drag([-20, 0], [-50, 0]);
     expect(await state()).toEqual(['a -50', 'b 264']);
     await touch('touchEnd');
-    await page.waitForTimeout(350);
+    await rest();
     expect(await state()).toEqual(['a 0']);
     await drag([-20, 0], [-100, 0]);
     await touch('touchEnd');
-    await page.waitForTimeout(350);
+    await rest();
     const change = 'chgProp {"name":"selectedPage","value":1,"clid":"123456"}';
     expect(await state()).toEqual(['b 0', change, 'onChangePage {"oldPage":0,"newPage":1}']);
   });
@@ -173,17 +174,19 @@ describeInChromium('pages', () => {
     await drag([20, 0], [100, 0]);
     expect(await state()).toEqual(['a 50']);
     await touch('touchEnd');
-    await page.waitForTimeout(350);
+    await rest();
     expect(await state()).toEqual(['a 0']);
   });
 
   test('the arrow keys turn pages as a finger does', async () => {
     await swipe();
     await page.focus('#box');
-    await page.keyboard.press('ArrowRight');
-    await page.waitForTimeout(100);
-    expect((await state())[1]).toMatch(/^b [1-9]/); // on its way
-    await page.waitForTimeout(250);
+    const slides = await page.evaluate(() => {
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }));
+      return moving().length;
+    });
+    expect(slides).toBe(2);
+    await rest();
     const change = 'chgProp {"name":"selectedPage","value":1,"clid":"123456"}';
     expect(await state()).toEqual(['b 0', change, 'onChangePage {"oldPage":0,"newPage":1}']);
   });
@@ -192,11 +195,10 @@ describeInChromium('pages', () => {
     await swipe();
     await drag([-20, 0], [-100, 0], [0, 0]);
     await touch('touchEnd');
-    await page.waitForTimeout(20);
     await drag([-20, 0], [-100, 0]);
     expect(await state()).toEqual(['a -100', 'b 214']);
     await touch('touchEnd');
-    await page.waitForTimeout(350);
+    await rest();
   });
 
   test('a finger that scrolls is left alone, also when it turns aside', async () => {
@@ -213,7 +215,7 @@ describeInChromium('pages', () => {
     await touch('touchMove', { x: 50, y: 50 });
     expect(await state()).toEqual(['c 0']);
     await touch('touchEnd');
-    await page.waitForTimeout(350);
+    await rest();
     expect(await state()).toEqual(['c 0']);
   });
 
@@ -221,7 +223,7 @@ describeInChromium('pages', () => {
     await swipe({ type: 'parallax' });
     await drag([-20, 0], [-60, 0], [-120, 0]);
     await touch('touchEnd');
-    await page.waitForTimeout(400);
+    await rest();
     expect(await state()).toEqual(['b 0']);
   });
 
@@ -232,7 +234,7 @@ describeInChromium('pages', () => {
     await page.mouse.move(160, 50, { steps: 4 });
     expect(await state()).toEqual(['a -40', 'b 274']);
     await page.mouse.up();
-    await page.waitForTimeout(350);
+    await rest();
     expect(await state()).toEqual(['a 0']);
   });
 });

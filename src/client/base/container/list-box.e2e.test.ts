@@ -47,7 +47,11 @@ declare global {
 describeInChromium('a virtual list box', () => {
   let browser: Browser;
   let page: Page;
-  const settle = (): Promise<void> => page.waitForTimeout(150);
+  /** A scroll, its request and the answer each wait for a frame or a timer of the page. */
+  const settle = (): Promise<void> =>
+    page.evaluate(async () => {
+      for (let turn = 0; turn < 4; turn++) await passTime(25);
+    });
   const sent = (): Promise<unknown[]> => page.evaluate(() => globalThis.sent.splice(0));
   const scrollTo = (top: number): Promise<unknown> =>
     page.evaluate((at) => (nodeOf('list').scrollTop = at), top);

@@ -28,8 +28,6 @@ function openList(rows: number, more: object = {}) {
   };
 }
 
-const pause = (ms: number): Promise<void> => new Promise((done) => void setTimeout(done, ms));
-
 describeInChromium('scrolling', () => {
   let browser: Browser;
   let page: Page;
@@ -37,21 +35,26 @@ describeInChromium('scrolling', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await browser.newPage();
-    await loadClient(page, openList, pause);
+    await loadClient(page, openList);
   });
   afterAll(() => browser.close());
 
   test('what the user scrolls is reported, what the server sets is not', async () => {
     const seen = await page.evaluate(async () => {
       const list = openList(20);
+      const { now } = Date;
+      const start = now();
+      const scrollAfter = async (ms: number, top: number): Promise<string[]> => {
+        Date.now = () => start + ms;
+        list.scroll(top);
+        await passTime();
+        return list.events();
+      };
+      Date.now = () => start;
       list.update({ scrollTop: 100 }, 'box');
-      await pause(50);
-      list.scroll(120);
-      await pause(100);
-      const quiet = list.events();
-      list.scroll(300);
-      await pause(50);
-      return [quiet, list.events()];
+      const steps = [await scrollAfter(50, 120), await scrollAfter(150, 300)];
+      Date.now = now;
+      return steps;
     });
     expect(seen).toEqual([[], ['box chgProp scrollTop 300', 'box onScroll']]);
   });
@@ -62,7 +65,7 @@ describeInChromium('scrolling', () => {
       const tops: number[] = [];
       for (const position of [3, 2, 10, 8, 2, 0]) {
         list.update({ position });
-        await pause(30);
+        await passTime(30);
         tops.push(list.top());
       }
       return tops;
@@ -74,11 +77,11 @@ describeInChromium('scrolling', () => {
     const seen = await page.evaluate(async () => {
       const list = openList(5);
       list.update({ position: 30 });
-      await pause(50);
+      await passTime(50);
       list.update({ position: 9 });
-      await pause(150);
+      await passTime(150);
       for (let at = 5; at < 12; at++) list.insert(at);
-      await pause(150);
+      await passTime(150);
       return list.top();
     });
     expect(seen).toBe(330);
@@ -93,9 +96,9 @@ describeInChromium('scrolling', () => {
       };
       container.scrollWithAnimation(nodeOf('box'), 100);
       container.scrollWithAnimation(nodeOf('box'), 5000);
-      await pause(250);
+      await passTime(250);
       list.update({ visible: true }, 'box');
-      await pause(150);
+      await passTime(150);
       return [list.top(), list.events()[0]];
     });
     expect(seen).toEqual([830, 'list chgProp scrollTop 830']);
@@ -104,25 +107,23 @@ describeInChromium('scrolling', () => {
   test('a scroll takes its time, also after a duration of 0 that says nothing', async () => {
     const seen = await page.evaluate(async () => {
       const list = openList(40, { scrollDuration: 300 });
+      const start = performance.now();
       list.update({ scrollDuration: 0, position: 39 });
-      await pause(100);
-      const meanwhile = list.top();
-      await pause(400);
-      return [meanwhile > 0 && meanwhile < 1800, list.top()];
+      await untilTrue(() => list.top() === 1830);
+      return performance.now() - start;
     });
-    expect(seen).toEqual([true, 1830]);
+    expect(seen).toBeGreaterThan(290);
   });
 
   test('a paged list asks once for the next page, near its end', async () => {
     const seen = await page.evaluate(async () => {
       const list = openList(20, { moreRows: 1 });
       const steps: unknown[] = [];
-      const look = async (ms = 50): Promise<void> => {
-        await pause(ms);
+      const look = async (): Promise<void> => {
+        await passTime(50);
         const asked = list.events().filter((event) => event.startsWith('list'));
         steps.push([document.querySelectorAll('.more-rows').length, ...asked]);
       };
-      await look(10);
       await look(); // announced, but far from the end
       list.scroll(790);
       await look();
@@ -139,13 +140,13 @@ describeInChromium('scrolling', () => {
       return steps;
     });
     const asked = (top: number): string[] => [`list chgProp scrollTop ${top}`, `list onNextPage ${top}`];
-    expect(seen).toEqual([[0], [1], [1, ...asked(790)], [1], [1], [1, ...asked(840)], [0]]);
+    expect(seen).toEqual([[1], [1, ...asked(790)], [1], [1], [1, ...asked(840)], [0]]);
   });
 
   test('a page of rows that does not fill the screen is followed by the next', async () => {
     const seen = await page.evaluate(async () => {
       const list = openList(2, { moreRows: 1 });
-      await pause(60);
+      await passTime(60);
       return list.events();
     });
     expect(seen).toEqual(['list chgProp scrollTop 0', 'list onNextPage 0']);
@@ -155,10 +156,10 @@ describeInChromium('scrolling', () => {
     const seen = await page.evaluate(async () => {
       const list = openList(2, { moreRows: 1 });
       list.update({ visible: false }, 'box');
-      await pause(60);
+      await passTime(60);
       const before = list.events();
       list.update({ visible: true }, 'box');
-      await pause(100);
+      await passTime(100);
       return [before, list.events()];
     });
     expect(seen).toEqual([[], ['list chgProp scrollTop 0', 'list onNextPage 0']]);

@@ -58,6 +58,8 @@ describeInChromium('an autocomplete', () => {
         return id === 'chgProp' ? `${name}=${value}` : id;
       }),
     );
+  /** Without the filter, whose end is told when the list has closed. */
+  const values = async (): Promise<string[]> => (await told()).filter((event) => !/filter/i.test(event));
   const closed = (): Promise<unknown> =>
     page.waitForFunction(() => !document.querySelector('.element-autocomplete-dialog'));
 
@@ -92,7 +94,7 @@ describeInChromium('an autocomplete', () => {
     await leave(() => page.mouse.click(400, 400));
     await leave(() => press('Escape'));
     await leave(() => press('Tab'));
-    expect((await told()).filter((event) => !/filter/i.test(event))).toEqual([]);
+    expect(await values()).toEqual([]);
     await page.click('#a');
     await press('ControlOrMeta+a', 'o');
     await page.click('text=Capital');
@@ -111,11 +113,10 @@ describeInChromium('an autocomplete', () => {
     await page.click('#a');
     await page.keyboard.type('Pisa');
     await press('Tab');
-    expect((await told()).slice(-2)).toEqual(['value=Pisa', 'onChange']);
+    expect(await values()).toEqual(['value=Pisa', 'onChange']);
     await closed();
-    await told();
     await press('Shift+Tab', 'Tab'); // passing through changes nothing
-    expect((await told()).filter((event) => event.startsWith('value'))).toEqual([]);
+    expect(await values()).toEqual([]);
   });
 
   test('without a filter it works like a select', async () => {
@@ -124,12 +125,56 @@ describeInChromium('an autocomplete', () => {
     await press('ArrowDown');
     expect(await entries()).toBe('Roma Siena* Cremona');
     await press('ArrowUp', 'Enter');
-    expect([await caption(), (await told()).slice(-2)]).toEqual(['Roma', ['value=1', 'onChange']]);
+    expect([await caption(), await values()]).toEqual(['Roma', ['value=1', 'onChange']]);
     await closed();
     await page.click('.element-autocomplete-righticon');
     expect(await entries()).toBe('Roma* Siena Cremona');
     await page.click('.element-autocomplete-righticon');
     await closed();
+  });
+
+  test('the look of an option goes with it', async () => {
+    await open({
+      list: [
+        { n: 'Late', v: 1, s: 'late' },
+        { n: 'Early', v: 2 },
+      ],
+    });
+    const looks: boolean[] = [];
+    for (const value of [1, 2]) {
+      await update({ value });
+      looks.push(await page.evaluate(() => nodeOf('a').classList.contains('late')));
+    }
+    expect(looks).toEqual([true, false]);
+  });
+
+  test('another list leaves what is being typed; its names may be numbers, and a value may be empty', async () => {
+    await open();
+    await page.click('#a');
+    await press('2');
+    await update({
+      list: [
+        { n: 26, v: '' },
+        { n: 29, v: 1 },
+      ],
+    });
+    await press('6');
+    expect(await entries()).toBe('[26]*');
+    await press('Enter');
+    await closed();
+    expect(await caption()).toBe('26');
+  });
+
+  test('a guest who may only watch sees the list, and closes it for nobody else', async () => {
+    await open();
+    await page.evaluate(() => void Object.assign(Client, { clientType: 'guest', clientRole: 'ro' }));
+    await update({ filter: 'si' });
+    await page.evaluate(() => passTime(350));
+    const shown = await entries();
+    await page.mouse.click(400, 400);
+    await closed();
+    await page.evaluate(() => void Object.assign(Client, { clientType: undefined, clientRole: undefined }));
+    expect([shown, await told()]).toEqual(['[Si]ena*', []]);
   });
 
   test('a data map searches for it', async () => {

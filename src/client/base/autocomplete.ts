@@ -21,9 +21,10 @@ const properties: PropertyTable<Autocomplete, Properties & { data: RowDataUpdate
     field.ds = ds; // before the value shows
     set['ds'] = ds;
   },
-  list(field, list) {
-    field.options = { list: typeof list === 'string' ? (JSON.parse(list) as Option[]) : (list ?? []) };
-    field.searchAgain();
+  list(field, given) {
+    const list = typeof given === 'string' ? (JSON.parse(given) as Option[]) : (given ?? []);
+    field.options = { list: list.map((option) => ({ ...option, n: String(option.n ?? option.v ?? '') })) };
+    if (field.combo?.state !== 'open') field.searchAgain(); // or what the user is typing would go
   },
   data(field, update) {
     field.options = updateOptions(field.options, update);
@@ -38,17 +39,19 @@ const properties: PropertyTable<Autocomplete, Properties & { data: RowDataUpdate
   },
   readonly(field, on) {
     field.readonly = on;
+    if (on) field.closeCombo();
   },
   disabled(field, on, set) {
     field.disabled = on;
     set['disabled'] = on;
+    if (on) field.closeCombo();
   },
   rowClass(field, names) {
-    field.rowClass = names;
+    if (names) field.rowClass = names;
   },
   filter(field, text) {
-    if (text === null) field.closeCombo();
-    if (!text || !field.input) return;
+    if (!field.input || text === '') return;
+    if (!text) return field.closeCombo();
     field.input.value = text.trim() && text;
     field.openCombo(field.input.value, Client.clientType !== 'guest'); // a guest sees what another client does
   },
@@ -118,7 +121,7 @@ export class Autocomplete extends Element implements DropDownOwner {
     if ('className' in set || 'style' in set) this.dropLook?.();
     consume(this, set, properties);
     super.updateElement(set);
-    this.dropLook = this.value?.s ? addLook(this.domObj, this.value.s) : undefined;
+    this.showLook();
     this.showState();
   }
 
@@ -171,7 +174,6 @@ export class Autocomplete extends Element implements DropDownOwner {
     domObj.tabIndex = input || disabled ? -1 : 0;
     if (input) input.disabled = isLocked;
     else domObj.setAttribute('aria-disabled', String(isLocked));
-    if (isLocked) this.closeCombo();
   }
   override visibilityChanged(visible: boolean): void {
     if (!visible) this.closeCombo();
@@ -196,9 +198,13 @@ export class Autocomplete extends Element implements DropDownOwner {
   setValue(value: unknown, keep?: boolean): void {
     this.value = this.searchValue(value);
     this.rawvalue = this.value || keep || this.acceptNewValues ? value : '';
+    this.showLook();
+    this.showCaption();
+  }
+
+  private showLook(): void {
     this.dropLook?.();
     this.dropLook = this.value?.s ? addLook(this.domObj, this.value.s) : undefined;
-    this.showCaption();
   }
 
   /** Shows the chosen option's name, or the value itself, or the placeholder. */
@@ -262,6 +268,7 @@ export class Autocomplete extends Element implements DropDownOwner {
 
   /** The data map searches by the text; null ends the search. */
   sendFilter(text: string | null): void {
+    if (Client.clientRole === 'ro') return; // it would close the list of the client that is being watched
     this.sendEvents([changeOf(this, 'filter', text), eventOf(this, 'onFilter')]);
   }
 
@@ -363,7 +370,7 @@ export class Autocomplete extends Element implements DropDownOwner {
     if (option) choice = option.v;
     else if (acceptNewValues && input) choice = this.valueNamed(input.value);
     this.selectValue(choice);
-    if (choice === '' && input && !acceptNewValues) return this.openCombo('');
+    if (!option && choice === '' && input && !acceptNewValues) return this.openCombo('');
     this.closeCombo();
     input?.blur();
   }

@@ -24,7 +24,8 @@ const properties: PropertyTable<MenuItem, Properties> = {
     item.image = image;
     item.domObj.prepend(image);
   },
-  caption(item, text, { hlpos: start = 0, hllen: length = 0 }) {
+  caption(item, given, { hlpos: start = 0, hllen: length = 0 }) {
+    const text = String(given ?? ''); // a column of numbers may be bound to it
     if (!text) return;
     const [from, to] = [Number(start), Number(start) + Number(length)];
     const highlight = document.createElement('span');

@@ -21,6 +21,12 @@ test.each<[string, ListMetrics, number, [top: number, view: [number, number], as
     ],
   ],
   ['several records in a line', grid, 100, [[0, [0, 12], [0, 27]]]],
+  [
+    'two halves of a width that is no whole number',
+    list(411, 205.50000000000003, 100),
+    100,
+    [[0, [0, 8], [0, 18]]],
+  ],
   ['an empty list', lines, 0, [[0, [0, 8], [0, 0]]]],
   ['a list shorter than the view', lines, 5, [[0, [0, 8], [0, 5]]]],
   ['a list that shows nothing', { ...lines, height: 0, clientHeight: 0 }, 100, [[0, [0, 0]]]],

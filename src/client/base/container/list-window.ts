@@ -24,9 +24,9 @@ const margin = 1.33;
 /** Part of a screen that the view may move before the window follows. */
 const tolerance = 0.33;
 
-/** Records in a line. */
+/** Records in a line. Widths are seldom whole numbers: two halves must not come out as 1.999. */
 export const columnsOf = ({ width, recordWidth }: ListMetrics): number =>
-  Math.max(Math.floor(width / recordWidth), 1);
+  Math.max(Math.floor(width / recordWidth + 1e-6), 1);
 
 /** Full lines on a screen. */
 export const linesOf = ({ height, recordHeight }: ListMetrics): number => Math.floor(height / recordHeight);

@@ -165,18 +165,17 @@ export class Dialog extends Container {
 
   /** Goes along when the popup's element is scrolled, or moves with the window's size. */
   private follow(node: HTMLElement): void {
-    const { style } = this.backgroundDiv;
     const way = (): [x: number, y: number] => {
       const [to, from] = [node, this.backgroundDiv].map((at) => at.getBoundingClientRect());
       return [to!.left - from!.left, to!.top - from!.top];
     };
     const [x, y] = way();
-    let [left, top] = [0, 0];
     const keepUp = (): void => {
       const [newX, newY] = way();
-      left += newX - x;
-      top += newY - y;
-      style.translate = `${left}px ${top}px`;
+      // The popup and its whisker: the layer itself goes on covering the page.
+      for (const part of this.backgroundDiv.children) {
+        (part as HTMLElement).style.translate = `${newX - x}px ${newY - y}px`;
+      }
     };
     listen(this, document, 'scroll', keepUp, { capture: true, passive: true });
     listen(this, window, 'resize', keepUp);
@@ -223,7 +222,7 @@ export class Dialog extends Container {
 }
 publish({ Dialog });
 
-export function getBorderWidth(style: CSSStyleDeclaration): Box {
+function getBorderWidth(style: CSSStyleDeclaration): Box {
   const width = (side: Side): number =>
     Number.parseFloat(style.getPropertyValue(`border-${side}-width`)) || 0;
   return { top: width('top'), right: width('right'), bottom: width('bottom'), left: width('left') };

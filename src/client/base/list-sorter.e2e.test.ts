@@ -59,10 +59,9 @@ describeInChromium('a list sorter', () => {
   test('a row takes the place on which it is dropped, and no click comes of it', async () => {
     await open();
     await drag(10, 100, 139);
+    await page.evaluate(() => addEventListener('pointerup', () => nodeOf('r0').click(), { once: true }));
     await page.mouse.up();
     expect([await order(), await told()]).toEqual([['eader02134', 'eader02134'], ['1 to 2, r2']]);
-    await page.mouse.click(200, 100);
-    expect(await told()).toEqual([]);
     await page.waitForTimeout(300);
     await page.mouse.click(200, 100);
     expect(await told()).toEqual(['onClick']);
@@ -85,15 +84,17 @@ describeInChromium('a list sorter', () => {
     const touch = await page.context().newCDPSession(page);
     const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number): Promise<unknown> =>
       touch.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });
-    const drag = async (wait: number): Promise<number> => {
-      await finger('touchStart', 120);
-      await page.waitForTimeout(wait);
-      for (const y of [110, 90, 81]) await finger('touchMove', y);
-      await finger('touchEnd');
-      return page.evaluate(() => nodeOf('box').scrollTop);
-    };
-    expect([await drag(350), await told()]).toEqual([0, ['2 to 1, r1']]);
-    expect(await drag(0)).toBeGreaterThan(0); // a scroll
+    const move = (): Promise<unknown>[] => [
+      finger('touchMove', 90),
+      finger('touchMove', 81),
+      finger('touchEnd'),
+    ];
+    await finger('touchStart', 120);
+    await page.waitForSelector('.list-row-dragged');
+    await Promise.all(move());
+    expect([await page.evaluate(() => nodeOf('box').scrollTop), await told()]).toEqual([0, ['2 to 1, r1']]);
+    await Promise.all([finger('touchStart', 120), ...move()]);
+    await page.waitForFunction(() => nodeOf('box').scrollTop > 0); // a scroll
     expect(await told()).toEqual([]);
   });
 
@@ -132,7 +133,13 @@ describeInChromium('a list sorter', () => {
         return `${domObj.localName} ${domObj.id} ${domObj.getAttribute('class')}${shown}`;
       });
     const seen = [await handle()];
-    for (const set of [{ src: 'cls:sort,X' }, { showIcon: false }, { visible: true }, { showIcon: true }]) {
+    for (const set of [
+      { src: 'cls:sort,X' },
+      { showIcon: false },
+      { visible: true },
+      { showIcon: true, visible: false },
+      { showIcon: true },
+    ]) {
       await send('s0', 'updateElement', set);
       seen.push(await handle());
     }
@@ -140,6 +147,7 @@ describeInChromium('a list sorter', () => {
     expect(seen).toEqual([
       'svg s0 listhandle mine',
       changed,
+      `${changed} hidden`,
       `${changed} hidden`,
       `${changed} hidden`,
       changed,

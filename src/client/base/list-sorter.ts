@@ -18,7 +18,7 @@ const properties: PropertyTable<ListSorter, Properties> = {
   },
   showIcon(sorter, shows, set) {
     sorter.showIcon = shows;
-    set['visible'] = shows;
+    set['visible'] = shows && set['visible'] !== false;
     if (!shows) sorter.listenToRow();
   },
   visible(sorter, visible, set) {

@@ -58,8 +58,8 @@ describeInChromium('a swipe menu', () => {
       screenServer.events().map(({ id, content, bc }) => {
         if (id === 'chgProp') return (content as { value: unknown }).value;
         if (id !== 'animateSwipeMenu') return `${id} ${typeof content === 'string' ? content : ''}`.trim();
-        const { start, end } = content as { start: number; end: number };
-        return bc && `${Math.round(start)} to ${end}`;
+        const { start, end } = content as { start: number | null; end: number };
+        return bc && `${start && Math.round(start)} to ${end}`;
       }),
     );
 
@@ -79,7 +79,7 @@ describeInChromium('a swipe menu', () => {
 
     await page.mouse.click(100, 75); // on another row
     await settled('a', 0);
-    expect(await told()).toEqual(['-120 to 0', false]);
+    expect(await told()).toEqual(['null to 0', false]);
   });
 
   test('a command is told once, and closes the menu', async () => {
@@ -89,7 +89,7 @@ describeInChromium('a swipe menu', () => {
     await settled('b', -120);
     await told();
     await page.mouse.dblclick(270, 75);
-    expect(await told()).toEqual(['onSwipeSelected del', '-120 to 0', false]);
+    expect(await told()).toEqual(['onSwipeSelected del', 'null to 0', false]);
   });
 
   test('scrolling closes it, and a scroll does not open it', async () => {
@@ -134,7 +134,7 @@ describeInChromium('a swipe menu', () => {
       await pause();
       heard.push(await told());
     }
-    expect(heard).toEqual([[false], ['onClick']]);
+    expect(heard).toEqual([['null to 0', false], ['onClick']]);
   });
 
   test('the keyboard reaches the commands', async () => {
@@ -144,17 +144,24 @@ describeInChromium('a swipe menu', () => {
     await settled('b', -120);
     await told();
     for (const key of ['Tab', 'Enter']) await page.keyboard.press(key);
-    expect(await told()).toEqual(['onSwipeSelected del', '-120 to 0', false]);
+    expect(await told()).toEqual(['onSwipeSelected del', 'null to 0', false]);
     expect(await page.evaluate(() => document.activeElement!.id)).toBe('b');
     await page.waitForFunction(() => !document.querySelector('.swipe-menu'));
   });
 
   test('a quick swipe stands for the default command', async () => {
     await open({ default: 'Delete' });
-    await page.mouse.move(250, 25);
-    await page.mouse.down();
-    await page.mouse.move(150, 25, { steps: 2 });
-    await page.mouse.up();
+    await page.evaluate(() => {
+      const way = [
+        ['mousedown', 250],
+        ['mousemove', 200],
+        ['mousemove', 150],
+        ['mouseup', 150],
+      ] as const;
+      for (const [type, clientX] of way) {
+        nodeOf('a').dispatchEvent(new MouseEvent(type, { bubbles: true, clientX, clientY: 25 }));
+      }
+    });
     expect(await told()).toContain('onSwipeSelected del');
   });
 
@@ -171,7 +178,7 @@ describeInChromium('a swipe menu', () => {
     expect(await left('d')).toBe(0);
     await send('d-menu', 'animateSwipeMenu', { ...slide, clid: '1', targetId: 'd' });
     await settled('d', -70);
-    await page.waitForTimeout(600);
+    await page.evaluate(() => passTime(600));
     expect(await page.evaluate(() => nodeOf('d').textContent)).toBe('');
   });
 });

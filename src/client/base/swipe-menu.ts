@@ -206,7 +206,7 @@ export class SwipeMenu extends Container {
     if (this.swipeStatus !== SwipeMenu.statusMap.OPENING) return;
     Client.mainFrame.preventClick();
     if (staysOpen(deltaX, this.domObj.offsetWidth)) this.uncoverSwipeMenu();
-    else this.closeSwipeMenu();
+    else this.closeSwipeMenu('all', this.offset());
   }
 
   /** Lets the row slide to where all commands show. */
@@ -221,12 +221,11 @@ export class SwipeMenu extends Container {
     return transform && transform !== 'none' ? new DOMMatrix(transform).m41 : 0;
   }
 
-  /** Moves the row here and on the session's other clients. */
-  private slide(from: number, to: number): void {
-    if (from === to) return;
-    const animation = slide(from, to);
-    this.play(animation);
-    const content: Slide = { ...animation, start: from, end: to, clid: Client.id, targetId: this.item.id };
+  /** Moves the row here and on the session's other clients; without a start each begins where its row stands. */
+  private slide(start: number | undefined, end: number): void {
+    this.play(slide(start ?? this.offset(), end));
+    const { id: targetId } = this.item;
+    const content: Slide = { ...slide(start, end), start: start ?? null, end, clid: Client.id, targetId };
     Client.mainFrame.sendEvents([{ ...eventOf(this, 'animateSwipeMenu', content), bc: true }]);
   }
 
@@ -239,7 +238,8 @@ export class SwipeMenu extends Container {
   /** Repeats what another client has done with the row. */
   animateSwipeMenu(content: Slide): void {
     if (content.clid === Client.id || (content.targetId ?? this.item.id) !== this.item.id) return;
-    const animation = readSlide(content);
+    if (content.start === 0 && content.end === 0) return;
+    const animation = readSlide(content, this.offset());
     if (animation) this.play(animation);
   }
 
@@ -306,15 +306,18 @@ export class SwipeMenu extends Container {
     window.addEventListener('pointerup', () => mainFrame.preventClick(), { capture: true, once: true });
   }
 
-  /** @param told who is told: the server side knows what it has asked for, and the other clients what it tells them */
-  closeSwipeMenu(told: 'all' | 'server' | 'nobody' = 'all'): void {
+  /**
+   * @param told who is told: the server side knows what it has asked for, and the other clients what it tells them
+   * @param start where a finger has left the row
+   */
+  closeSwipeMenu(told: 'all' | 'server' | 'nobody' = 'all', start?: number): void {
     if (!this.swipeMenuOpen) return;
     this.swipeMenuOpen = false;
     this.swipeStatus = SwipeMenu.statusMap.CLOSING;
     Client.mainFrame.preventClick();
     if (this.domObj.contains(document.activeElement)) this.row.focus({ preventScroll: true });
     const from = this.offset();
-    if (told === 'all') this.slide(from, 0);
+    if (told === 'all') this.slide(start, 0);
     else if (from) this.play(slide(from, 0));
     if (told !== 'nobody') Client.mainFrame.sendEvents([changeOf(this, 'swipeMenuOpen', false)]);
     this.releasesOfShow?.push(later(this, from ? slideTime : 0, () => this.finish()));

@@ -30,10 +30,10 @@ const evil = { innerHTML: '<img src=x onerror=alert(1)>' };
 
 test.each<[string, unknown, unknown]>([
   ['a slide', { ...slide(-20, -100), start: -20, end: -100 }, slide(-20, -100)],
-  ['one from wherever the row stands', slide(undefined, 0), slide(undefined, 0)],
+  ['one from wherever the row stands', slide(undefined, 0), slide(-70, 0)],
   ['other properties', { ...slide(0, -5), startingState: evil, finalState: evil }, slide(0, -5)],
   ['other styles', { segments: [{ to: { style_transform: 'rotate(3deg)' } }] }, undefined],
   ['nothing', undefined, undefined],
 ])('of %s, only the places are read', (_, content, animation) => {
-  expect(readSlide(content)).toEqual(animation);
+  expect(readSlide(content, -70)).toEqual(animation);
 });

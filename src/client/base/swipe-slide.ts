@@ -44,11 +44,11 @@ export function slide(from: number | undefined, to: number): PlayedAnimation {
   return { repetitions: 1, segments: [{ ...start, to: moveTo(to), duration: slideTime, easing: 'easeTo' }] };
 }
 
-/** Reads no more than the two places out of what another client has sent. */
-export function readSlide(content: unknown): PlayedAnimation | undefined {
+/** Reads no more than the two places out of what another client has sent; `here` is where the row stands. */
+export function readSlide(content: unknown, here: number): PlayedAnimation | undefined {
   const [segment] = (content as Partial<Slide> | undefined)?.segments ?? [];
   const to = placeIn(segment?.to);
-  return to === undefined ? undefined : slide(placeIn(segment?.from), to);
+  return to === undefined ? undefined : slide(placeIn(segment?.from) ?? here, to);
 }
 
 function placeIn(state: unknown): number | undefined {

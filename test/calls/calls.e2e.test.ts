@@ -85,7 +85,8 @@ describeInChromium('calls', () => {
   test('two clients see each other until one hangs up', async () => {
     const [one, other] = await Promise.all([openWidget(), openWidget()]);
     await update(one, { peerId: await next(other, 'peerId') });
-    await run(one, 'startCall');
+    const start = { obj: 'call', id: 'startCall' };
+    await one.evaluate((command) => screenServer.send(command, command), start); // a double click is one call
     await next(other, 'onIncomingCall');
     await run(other, 'startCall');
     for (const page of [one, other]) {

@@ -51,8 +51,8 @@ export class WebRTC extends Element {
   declare autoRespond: boolean;
   /** Whom to call. */
   declare remoteId?: string;
-  /** What the screen listens to. */
-  declare heard: Set<string>;
+  /** What the screen listens to; unset when that is nothing at all, and nobody can call it then. */
+  declare heard?: Set<string>;
   declare localPicture: HTMLElement;
   declare remotePicture: HTMLElement;
   declare place: LocalPlace;
@@ -86,7 +86,6 @@ export class WebRTC extends Element {
     };
     this.audio = this.video = true;
     this.autoRespond = false;
-    this.heard = new Set();
     this.place = usualPlace;
     this.domObj = document.createElement('div');
     this.domObj.style.position = 'relative';
@@ -114,8 +113,8 @@ export class WebRTC extends Element {
 
   override attachEvents(names: string[] = []): void {
     this.native?.attachEvents([...names]);
-    if (!names.length) return; // a screen that listens to nothing can't be called
-    for (const name of ownEvents) if (takeEvent(names, name)) this.heard.add(name);
+    if (!names.length) return;
+    this.heard = new Set(ownEvents.filter((name) => takeEvent(names, name)));
     if (this.peer) {
       Object.assign(this.peer.events, {
         open: (id: string) => this.onPeerOpen(id),
@@ -127,10 +126,11 @@ export class WebRTC extends Element {
   }
 
   tell(id: string, content: unknown): void {
-    if (this.heard.has(id)) Client.mainFrame.sendEvents([eventOf(this, id, content)]);
+    if (this.heard?.has(id)) Client.mainFrame.sendEvents([eventOf(this, id, content)]);
   }
 
   onPeerOpen(id: string): void {
+    if (!this.heard) return;
     const events: UiEvent[] = [changeOf(this, 'peerId', id)];
     if (this.heard.has('onChange')) events.push(eventOf(this, 'onChange', {}));
     Client.mainFrame.sendEvents(events);
@@ -155,14 +155,15 @@ export class WebRTC extends Element {
 
   private async answer(call: Call): Promise<void> {
     const stream = await this.openMedia();
+    if (call.isAnswered) return; // asked twice while the user made up his mind
     if (stream) call.answer(stream);
     else if (this.popupStyle) call.close(); // nobody else would answer it later
   }
 
   private async callPeer(id: string): Promise<void> {
     const stream = await this.openMedia();
-    if (!stream) return;
     const { call } = this;
+    if (!stream || call?.peer === id) return;
     this.follow(this.peer!.call(id, stream));
     call?.close(); // that peer has come back under another id
   }
@@ -317,7 +318,7 @@ export class WebRTC extends Element {
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
-    this.heard.clear();
+    this.heard?.clear();
     if (this.native) this.native.close();
     else this.endCall();
     super.close(firstLevel, triggerAnimation);

@@ -22,11 +22,6 @@ export function later(widget: Element, ms: number, code: () => void): () => void
   return end;
 }
 
-/** Tries again every 100 ms until the code says true, so many times at most. */
-export function retry(widget: Element, times: number, code: () => boolean): void {
-  if (!code() && times > 0) later(widget, 100, () => retry(widget, times - 1, code));
-}
-
 /** Listens to a node that is not the widget's own, such as the window, for as long as the widget lives. */
 export function listen<K extends keyof WindowEventMap>(
   widget: Element,

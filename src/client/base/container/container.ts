@@ -74,8 +74,6 @@ export class Container extends Element {
   declare stopAnnouncing?: (() => void) | undefined;
   declare stopLocating?: () => void;
   declare stopScroll?: () => void;
-  /** The view editor sets it on all elements while somebody plans a screen. */
-  declare createDropTargets?: () => void;
   declare waitingScroll?: scrolling.WaitingScroll | undefined;
 
   override build(definition: WidgetDefinition): void {
@@ -230,8 +228,9 @@ export class Container extends Element {
   moveFocus(direction: 'prev' | 'next'): void {
     rowFocus.moveFocus(this, direction);
   }
-  setFocus(previous?: number): void {
-    rowFocus.setFocus(this, previous);
+  /** Lets the focus follow the current record; false while that has no row yet. */
+  setFocus(previous?: number): boolean {
+    return rowFocus.setFocus(this, previous);
   }
   /** The row of the current record, while the focus is in the list. */
   getElementToFocus(): Element | undefined {

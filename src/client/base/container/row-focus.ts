@@ -29,7 +29,6 @@ function focusAt(child: Parent | undefined, caret: 'start' | 'end'): void {
   (child as Element).focus();
 }
 
-/** False while the current record has no row yet. */
 export function setFocus(container: Container, previous = 0): boolean {
   const { position } = container;
   const moved = (position ?? 0) - previous;

@@ -6,7 +6,7 @@ import { later, owned } from '../../ui/owned.ts';
 import { changeOf } from '../../ui/report.ts';
 import type { Container } from './container.ts';
 import { columnsOf } from './list-window.ts';
-import { mayTakeFocus, setFocus } from './row-focus.ts';
+import { mayTakeFocus } from './row-focus.ts';
 
 /** Brings records into view, also those that arrive a little later than the request. */
 
@@ -21,7 +21,7 @@ export function changePosition(container: Container, position: number | null): v
   const settled = (): boolean => {
     if (!container.setPosition()) return false;
     if (!container.handleFocus) return true;
-    const done = !mayTakeFocus(container) || setFocus(container, previous ?? undefined);
+    const done = !mayTakeFocus(container) || container.setFocus(previous ?? undefined);
     if (done) container.handleFocus = false;
     return done;
   };

@@ -72,7 +72,7 @@ export const videoCall: Example = {
       events: ['onChange', 'onError'],
       s: { width: '320px', height: '240px', margin: '16px', background: '#222' },
     },
-    button('start', 'Call'),
+    box('below', button('start', 'Call')),
   ],
   answers: { start: call('call', 'startCall', undefined) },
 };

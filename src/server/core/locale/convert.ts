@@ -73,7 +73,9 @@ function toText(value: unknown, options: Conversion, dates: DateTexts): string |
   if (typeof value === 'string') return asJson ? JSON.stringify(value) : value;
   if (typeof value === 'boolean' || typeof value === 'number') return String(value);
   if (value instanceof Date) return dates.write(value, options);
-  if (value instanceof ArrayBuffer) return `data:application/octet-stream;base64,${bufferToBase64(value)}`;
+  if (value instanceof ArrayBuffer || value instanceof Uint8Array) {
+    return `data:application/octet-stream;base64,${bufferToBase64(value)}`;
+  }
   return asJson ? jsonText(value) : null;
 }
 

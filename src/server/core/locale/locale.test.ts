@@ -54,6 +54,7 @@ test.each<
   [midnight, 'dt', 'vc', 'domenica 14', 'dddd D'],
   [new Date(Number.NaN), 'dt', 'vc', null],
   [abc, undefined, 'vc', abcAddress],
+  [new Uint8Array(abc), 'bl', 'vc', abcAddress], // as databases give them
   [abcAddress, undefined, 'bl', abc],
   ['data:;base64,*', undefined, 'bl', null],
   ['a', undefined, 'bl', Uint8Array.from([97, 0]).buffer],

@@ -126,20 +126,25 @@ function* behindSavepoint(
   yield* store.runSQL(`savepoint ${savepoint}`, false);
   const registered = store.endTransactionCallback.length;
   const level = newLevel(outer.client);
-  const { good, failure } = yield* complete(level, work);
+  const release = (): Waiting<unknown> => store.runSQL(`release savepoint ${savepoint}`, false);
+  let { good, failure } = yield* complete(level, work);
   level.parts.push(outcome);
-  if (!good) {
-    for (const tell of store.endTransactionCallback.splice(registered)) tell(false);
-    end(level, false);
-    yield* store.runSQL(`rollback to savepoint ${savepoint}`, false);
+  try {
+    if (good) yield* release();
+  } catch (error) {
+    [good, failure] = [false, error]; // a hook has gone on after a statement that failed
   }
-  yield* store.runSQL(`release savepoint ${savepoint}`, false);
-  if (failure) throw failure;
   if (good) {
     outcome.done(false);
     outer.parts.push(...level.parts);
+    return true;
   }
-  return good;
+  for (const tell of store.endTransactionCallback.splice(registered)) tell(false);
+  end(level, false);
+  yield* store.runSQL(`rollback to savepoint ${savepoint}`, false);
+  yield* release();
+  if (failure) throw failure;
+  return false;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
-import { all, settled, type Waiting } from '../../src/shared/coroutine.ts';
+import { all, run, settled, wait, type Waiting } from '../../src/shared/coroutine.ts';
 import { outcome } from '../setup/waiting.ts';
 import { Autore, Copia, databaseOf, Lettore, Libro, rules } from './library.ts';
 
@@ -14,6 +14,11 @@ function author(app: Session, Nome: string, ...titles: string[]): Autore {
   const doc = insert(new Autore(app, { Nome }));
   for (const Titolo of titles) doc.Libri.add(insert(new Libro(app, { Titolo })));
   return doc;
+}
+
+function signal(): { given: Promise<void>; give(): void } {
+  let give!: () => void;
+  return { given: new Promise((resolve) => (give = resolve)), give };
 }
 
 /** What must hold of documents on every database. `open` gives a new session on one that is empty at first. */
@@ -127,10 +132,11 @@ export function describeDocuments(open: () => Session): void {
 
   test('what has nothing to do with a save waits for its end, even within one method', async () => {
     const app = open();
-    let goOn!: () => void;
+    const [arrived, mayGoOn] = [signal(), signal()];
     rules.onSave = function* (doc, { phase }): Waiting<void> {
       if (phase !== 'afterSave' || doc.getProp('Nome') !== 'lento') return;
-      yield* settled(new Promise<void>((resolve) => (goOn = resolve)));
+      arrived.give();
+      yield* settled(mayGoOn.given);
       throw new Error('Too late');
     };
     const [slow, beside, later] = [
@@ -143,12 +149,12 @@ export function describeDocuments(open: () => Session): void {
         return yield* all([slow.save(), beside.save()]);
       })(),
     );
-    await expect.poll(() => goOn).toBeDefined();
+    await arrived.given;
     const last = outcome(later.save());
     const plain = outcome(databaseOf(app).execute("insert into Autori (ID, Nome) values (4711, 'diretto')"));
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect([beside.inserted, later.inserted]).toEqual([true, true]);
-    goOn();
+    mayGoOn.give();
     expect([await both, await last, await plain]).toEqual([[false, true], true, 1]);
     expect([await titlesOf(beside.ID), await titlesOf(later.ID), await titlesOf(4711)]).toEqual([
       [],
@@ -200,12 +206,56 @@ export function describeDocuments(open: () => Session): void {
     const book = doc.Libri.add(insert(new Libro(app, { Titolo: 'Lessico' })));
     await outcome(doc.save());
     const reader = insert(new Lettore(app, { Nome: 'Ada' }));
+    const refreshed = signal();
+    reader.onPropertyChanged = (name) => {
+      if (name === 'Autore') refreshed.give();
+    };
     reader.IDPreferito = book.ID;
-    await expect.poll(() => [reader.Titolo, reader.Autore]).toEqual(['Lessico', 'Natalia']);
+    await refreshed.given;
+    expect([reader.Titolo, reader.Autore]).toEqual(['Lessico', 'Natalia']);
     expect([await outcome(reader.save()), reader.originalValues]).toEqual([true, undefined]);
     const loaded = (await outcome(Lettore.loadByKey(app, { Nome: 'Ada' })))!;
     expect([loaded.Titolo, loaded.Autore]).toEqual(['Lessico', 'Natalia']);
     const related = await outcome(loaded.getRelated([Libro, Autore]));
     expect(related?.getProp('Nome')).toBe('Natalia');
+    expect(await outcome(Lettore.loadByKey(app, { Nome: 'Ada', Titolo: 'Un altro' }))).toBeNull();
+  });
+
+  test('what a load has read in a transaction is not kept for others, however late the load ends', async () => {
+    const app = open();
+    const doc = author(app, 'Morante');
+    await outcome(databaseOf(app).beginTransaction());
+    await outcome(doc.save());
+    const { ID } = doc;
+    const reader = new Autore(app, { ID });
+    reader.afterLoad = () => databaseOf(app).rollbackTransaction();
+    expect(await outcome(reader.load({ cache: true }))).toBe(true);
+    expect(await outcome(Autore.loadByKey(open(), ID, { cache: true }))).toBeNull();
+  });
+
+  test('a document raises its hooks again after loads that overlap', async () => {
+    const doc = author(open(), 'Pavese');
+    await outcome(doc.save());
+    await Promise.all([outcome(doc.reload()), outcome(doc.reload())]);
+    expect(doc.freezeEvents).toBe(false);
+  });
+
+  test('a statement that fails unnoticed in a joined save does not spoil the transaction', async () => {
+    const app = open();
+    const db = databaseOf(app);
+    const [before, careless] = [author(app, 'prima'), author(app, 'sbadato')];
+    await outcome(db.beginTransaction());
+    await outcome(before.save());
+    rules.onSave = (_, { phase }) => {
+      if (phase === 'afterSave')
+        return wait((resume) => run(db.execute('select Nulla from Autori'), () => resume()));
+    };
+    const saved = await outcome(careless.save()); // some databases go on after such a statement, others don't
+    await outcome(db.commitTransaction());
+    expect([await titlesOf(before.ID), careless.loaded, careless.ID !== undefined]).toEqual([
+      [],
+      saved,
+      saved,
+    ]);
   });
 }

@@ -25,7 +25,9 @@ export interface Trace {
   beginRequest(events?: UiEvent[]): void;
   endRequest(): void;
   setRequestName(name: string): void;
-  addItem(objectId: string, type: string, name: string, messages: unknown[]): void;
+  /** Gives the item, unless it was not recorded. */
+  addItem(objectId: string, type: string, name: string, messages?: unknown[]): unknown;
+  addItemParam(name: string, value: unknown, item: unknown): void;
   addWarning(objectId: string, message: string): void;
   addException(objectId: string, error: unknown): void;
   sendTraceFile(): void;
@@ -144,6 +146,7 @@ const makers: Makers = {
     endRequest() {},
     setRequestName() {},
     addItem() {},
+    addItemParam() {},
     addWarning() {},
     addException() {},
     sendTraceFile() {},

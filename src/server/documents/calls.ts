@@ -1,8 +1,8 @@
 import type { Waiting } from '../../shared/coroutine.ts';
-import { kindOf } from '../core/kind.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Document } from './document.ts';
 import { documentServices, type DocumentGateway } from './gateway.ts';
+import { isDocument } from './kinds.ts';
 import type { DocumentSchema } from './schema.ts';
 import type { CallOptions, DocumentClass } from './types.ts';
 
@@ -38,8 +38,7 @@ export function* callOn(
   args: readonly unknown[],
   options: CallOptions,
 ): Waiting<unknown> {
-  const endpoint =
-    kindOf(target) === 'document' ? (target as Document).webApiEndpoint : endpointOf(app, target.schema);
+  const endpoint = isDocument(target) ? target.webApiEndpoint : endpointOf(app, target.schema);
   const gateway = endpoint ?? (app && documentServices.cloud(app));
   if (!gateway) throw new Error(`${method} runs on another side, and nothing leads there`);
   return yield* gateway.call(target, method, args, options);

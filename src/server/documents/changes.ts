@@ -16,9 +16,16 @@ import { allLevels, type DocumentClass, type PendingChange } from './types.ts';
 /** The document and the rows through which other collections show it. */
 export const rowsOf = ({ document }: Document): Document[] => [document, ...document.refDocuments];
 
-/** The child collections that somebody has used. One that nobody has is empty, and making it only to see that is dear. */
-export const heldCollections = ({ intProps }: Document): Collection<any>[] =>
-  Object.values(intProps.collections ?? {});
+/**
+ * The child collections that somebody has used, in the order of the class. One that nobody has is empty, and making it only
+ * to see that is dear.
+ */
+export const heldCollections = ({ intProps: { collections }, schema }: Document): Collection<any>[] =>
+  collections ? schema.collections.flatMap(({ name }) => collections[name] ?? []) : [];
+
+/** All of them, for what holds of an empty one too. */
+export const allCollections = (doc: Document): Collection<any>[] =>
+  doc.schema.collections.map(({ name }) => doc.getColl(name));
 
 // ---- Flags. Each function gets the document itself, never a linked row. ----
 
@@ -93,8 +100,7 @@ export function restoreOriginal(doc: Document, childLevel: number): void {
   doc.stopEvents();
   try {
     for (const [name, original] of Object.entries(doc.originalValues ?? {})) doc.setProp(name, original);
-    const { oldCollection } = doc;
-    if (oldCollection && !oldCollection.owns(doc)) oldCollection.add(doc, { takeOwnership: true });
+    moveBack(doc);
     doc.updated = false;
     doc.deleted = doc.inserted;
     showAgain(doc);
@@ -107,6 +113,17 @@ export function restoreOriginal(doc: Document, childLevel: number): void {
     doc.clearErrors();
   } finally {
     doc.startEvents();
+  }
+}
+
+/** Only a move is taken back. A list that has dropped the document, or has been loaded anew, does not get it again. */
+function moveBack(doc: Document): void {
+  const { oldCollection } = doc;
+  if (!oldCollection || oldCollection === doc.collection) return;
+  try {
+    oldCollection.add(doc, { takeOwnership: true });
+  } catch (error) {
+    doc.app?.dttobj.addException('', error); // the rest is restored all the same
   }
 }
 

@@ -8,7 +8,7 @@ import { PagingModes } from '../datamap/paging.ts';
 import { gatewayOf } from './calls.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
-import { raise } from './hooks.ts';
+import { raise, tellLoaded } from './hooks.ts';
 import { mainTable } from './load-query.ts';
 import { loadTypes, type LoadOptions } from './types.ts';
 
@@ -71,12 +71,7 @@ function* loadThroughOwner(
 ): Waiting<AnyCollection> {
   const wasLoaded = collection.loaded;
   yield* owner.loadChildCollection(collection, options);
-  if (wasLoaded || !collection.loaded || owner.freezeEvents) return collection;
-  try {
-    yield* raise(owner, 'afterLoad', true);
-  } finally {
-    owner.markAsChanged();
-  }
+  if (!wasLoaded && collection.loaded && !owner.freezeEvents) yield* tellLoaded(owner, true);
   return collection;
 }
 
@@ -154,8 +149,7 @@ function* finish(doc: Document, { childLevel = 0, loadType }: LoadOptions): Wait
     doc.loaded = true;
     if (childLevel > 0) yield* doc.loadChildren(childLevel - 1);
     if (loadType === loadTypes.load) return; // it goes on as the document that loads itself
-    yield* raise(doc, 'afterLoad', false);
-    doc.markAsChanged();
+    yield* tellLoaded(doc, false);
   } finally {
     doc.startEvents();
   }

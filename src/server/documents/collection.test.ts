@@ -52,6 +52,16 @@ test('a list shows what another one owns, row by row', () => {
   expect([titles(shown), titles(owned)]).toEqual([[], ['a', 'c', 'd']]);
 });
 
+test('lists stay parallel behind pages that are not loaded', () => {
+  const [owned, shown] = [books('a'), new Collection<Libro>(app, Libro)];
+  owned.rows.length = 4;
+  shown.collection = owned;
+  const added = shown.add({ Titolo: 'b' });
+  expect([shown.findDoc(added), titles(shown)]).toEqual([4, ['a', 'b']]);
+  shown.remove(added);
+  expect(titles(shown)).toEqual(['a']);
+});
+
 test('a list shows a single document', () => {
   const owned = books('a', 'b');
   owned.setOriginal();

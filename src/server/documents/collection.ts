@@ -20,6 +20,7 @@ import * as view from './collection-view.ts';
 import type { Document } from './document.ts';
 import { collectionFromJson } from './json-read.ts';
 import { collectionToJson, type JsonOptions } from './json-write.ts';
+import { isCollection } from './kinds.ts';
 import * as members from './members.ts';
 import type { PropertyDefinition } from './schema.ts';
 import {
@@ -200,13 +201,13 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     yield* super.fireAfterLoad(options);
   }
   override checkSchema(result: SqlResult): void {
-    if (kindOf(result) !== 'collection') super.checkSchema(result);
+    if (!isCollection(result)) super.checkSchema(result);
   }
   override getResultCount(result: SqlResult): number {
-    return kindOf(result) === 'collection' ? result.rows.length : super.getResultCount(result);
+    return isCollection(result) ? result.rows.length : super.getResultCount(result);
   }
   override getResultRow(result: SqlResult, index: number): Row | D {
-    if (kindOf(result) !== 'collection') return super.getResultRow(result, index);
+    if (!isCollection(result)) return super.getResultRow(result, index);
     const doc = result.rows[index] as unknown as D;
     doc.collection = undefined; // the result has served, and the document comes here
     return doc;
@@ -226,7 +227,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   // ---- Copies and other forms ----
 
   override *copyFrom(source: DataMap<any>, options?: CopyOptions & { copyQuery?: boolean }): Waiting<void> {
-    if (kindOf(source) === 'collection') this.copyFromCollection(source as Collection<any>, options ?? {});
+    if (isCollection(source)) this.copyFromCollection(source, options ?? {});
     else yield* super.copyFrom(source, options);
   }
   /** Takes over the documents of another collection: those that are here already stay, with its values and in its order. */

@@ -1,23 +1,24 @@
 import { cloneObject } from '../core/text/objects.ts';
 import { Utils } from '../core/text/utils.ts';
-import { kindOf } from '../core/kind.ts';
 import type { Row } from '../database/model/query.ts';
 import { heldCollections } from './changes.ts';
 import type { Document } from './document.ts';
+import { isDocument } from './kinds.ts';
 import { pairUp } from './merge.ts';
 import { allLevels, type CopyOptions, type DocumentClass } from './types.ts';
 
 /** Copies of documents, and how a document takes over what another version of it says. */
 
-const isDocument = (value: unknown): value is Document => kindOf(value) === 'document';
-
 /** Documents inside a property are shared; whatever else can be changed is copied. */
 function copyValue(value: unknown): unknown {
   if (typeof value !== 'object' || value === null || isDocument(value)) return value;
   if (value instanceof ArrayBuffer) return value.slice(0);
-  if (ArrayBuffer.isView(value)) return (value as Uint8Array).slice();
+  if (value instanceof Uint8Array) return new Uint8Array(value); // a slice of Node's buffers shares its bytes
   return cloneObject(value);
 }
+
+const childrenIn = ({ intProps }: Document, collection: string): Document[] =>
+  (intProps.collections?.[collection]?.getLoopCollection() ?? []) as Document[];
 
 export function clone<D extends Document>(doc: D, childLevel: number): D {
   const copy = new (doc.class as DocumentClass<D>)(doc.app);
@@ -40,9 +41,10 @@ export function copyFrom(doc: Document, source: Document, options: CopyOptions):
   if (doc.hidden !== source.hidden) doc.hidden = source.hidden;
   doc.loaded = source.loaded;
   if (childLevel <= 0) return;
-  for (const { name } of source.schema.collections) {
-    const from = source.intProps.collections?.[name];
-    if (from) doc.getColl(name).copyFromCollection(from, { ...options, childLevel: childLevel - 1 });
+  for (const { name } of doc.schema.collections) {
+    const isUsed = doc.intProps.collections?.[name] ?? source.intProps.collections?.[name];
+    if (!isUsed || !source.schema.getCollDefinition(name)) continue;
+    doc.getColl(name).copyFromCollection(source.getColl(name), { ...options, childLevel: childLevel - 1 });
   }
 }
 
@@ -68,18 +70,21 @@ function renew(copy: Document, source: Document, childLevel: number): void {
   copy.onDuplicate(source as never);
   if (childLevel <= 0) return;
   for (const { name } of copy.schema.collections) {
-    const children = copy.intProps.collections?.[name]?.rows ?? [];
-    const sources = source.intProps.collections?.[name]?.rows ?? [];
-    children.forEach((child, i) => {
-      if (child && sources[i]) renew(child as Document, sources[i] as Document, childLevel - 1);
+    const sources = childrenIn(source, name);
+    childrenIn(copy, name).forEach((child, i) => {
+      if (sources[i]) renew(child, sources[i], childLevel - 1);
     });
   }
 }
 
-/** The key by which versions of one document find each other; a document without a whole key is like no other. */
-export function identityOf(doc: Document): string | undefined {
-  return doc.getPKs().some((value) => value === null || value === undefined) ? undefined : doc.getDNA();
+export function hasWholeKey(doc: Document): boolean {
+  const keys = doc.getPKs();
+  return keys.length > 0 && keys.every((value) => value !== null && value !== undefined);
 }
+
+/** The key by which versions of one document find each other; a document without a whole key is like no other. */
+export const identityOf = (doc: Document): string | undefined =>
+  hasWholeKey(doc) ? doc.getDNA() : undefined;
 
 export function applyChanges(
   doc: Document,
@@ -96,7 +101,7 @@ export function applyChanges(
   for (const { name } of doc.schema.collections) {
     const collection = doc.getColl(name);
     const present = collection.getLoopCollection() as Document[];
-    const wanted = (version.intProps.collections?.[name]?.getLoopCollection() ?? []) as Document[];
+    const wanted = childrenIn(version, name);
     const targets = pairUp(
       present.filter(({ inserted }) => !inserted),
       wanted,
@@ -151,8 +156,10 @@ export function takeUpdate(doc: Document, changed: Document): boolean {
   doc.onDocUpdate(changed, options);
   if (options.skip) return false;
   if (changed.inserted || changed.getDNA() !== doc.getDNA()) return true;
-  if (changed.deleted) doc.datamap?.remove(doc);
-  else {
+  if (changed.deleted) {
+    doc.datamap?.remove(doc);
+    doc.collection?.remove(doc.document); // a list may only show it
+  } else {
     for (const name of Object.keys(changed.originalValues ?? {})) {
       const value = changed.getProp(name) as unknown;
       doc.changePropDirect(name, value, true);

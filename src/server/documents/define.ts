@@ -60,6 +60,7 @@ export const from = <T extends Table, N extends string & keyof T['columns']>(
     const relatedCls = between && nameOfTable(between);
     return {
       datatype,
+      unbound: false,
       dmCode: column,
       relatedDoc: fk!.name,
       ...lengthOf(maxlen),

@@ -129,6 +129,34 @@ test('what was changed is taken back with the children', () => {
   expect([doc.Nome, doc.Libri.length, doc.deleted, doc.loaded]).toEqual([undefined, 0, false, false]);
 });
 
+test('a move is taken back, but a list that was loaded anew does not get its old documents again', () => {
+  const { doc, books } = library();
+  const [first, second] = books as [Libro, Libro];
+  const list = new Collection<Libro>(app, Libro);
+  list.add(first, { takeOwnership: true });
+  expect(first.parent).toBeUndefined();
+  first.Titolo = 'x';
+  doc.onChildAdded = () => {
+    throw new Error('Not now');
+  };
+  first.restoreOriginal();
+  expect([list.length, first.parent, first.updated]).toEqual([0, doc, false]);
+  doc.Libri.clear();
+  second.restoreOriginal();
+  expect(doc.Libri.length).toBe(0);
+});
+
+test('walks take the collections in the order of the class, whichever were used and when', () => {
+  const book = new Libro(app, { ID: 1 });
+  const [second, first] = [book.InSala.add({ ID: 2 }), book.Copie.add({ ID: 1 })];
+  expect(book.loadChildsToSave().map((child) => child.getDNA())).toEqual([first.getDNA(), second.getDNA()]);
+  book.copyFrom(new Libro(app, { ID: 1 }));
+  expect(book.getAllDocuments()).toHaveLength(1);
+  const other = new Libro(app);
+  other.setLoaded(1, true);
+  expect(other.Copie.loaded).toBe(true);
+});
+
 test('a document belongs to one collection and is shown by others', () => {
   const { doc, books } = library();
   const [first] = books as [Libro];
@@ -226,6 +254,11 @@ test('copies keep their identity, duplicates get a new one', () => {
     ],
   ]);
 
+  const bytes = Buffer.from('ab'); // as a database's client gives them
+  event.setProp('Nota', bytes, false);
+  (event.clone().getProp('Nota') as Uint8Array).fill(0);
+  expect(bytes.toString()).toBe('ab');
+
   // Two new children have no key yet, and are two all the same.
   const parent = new Autore(app, { ID: 3 });
   for (const Titolo of ['a', 'b']) parent.Libri.add(new Libro(app, { Titolo }));
@@ -261,4 +294,9 @@ test('a document that somebody else has saved is shown as it is now', () => {
   gone.deleted = true;
   doc.handleDocUpdate(gone);
   expect(doc.Libri.getLoopCollection()).toEqual([first]);
+  const form = new Collection<Libro>(app, Libro);
+  form.document = first;
+  changed.deleted = true;
+  form.handleDocUpdate(changed);
+  expect([form.length, doc.Libri.length]).toEqual([0, 0]);
 });

@@ -19,6 +19,7 @@ import { documentServices, type DocumentGateway, type NotifyOptions } from './ga
 import { raise } from './hooks.ts';
 import * as reader from './json-read.ts';
 import * as writer from './json-write.ts';
+import { isCollection } from './kinds.ts';
 import { composeLoadQuery } from './load-query.ts';
 import * as loading from './load.ts';
 import * as related from './related.ts';
@@ -73,7 +74,7 @@ export class Document extends DataRow {
 
   constructor(parent?: DocumentParent, data?: Row | DataRow, own?: boolean) {
     // A document enters a collection only when the collection adds it.
-    const app = kindOf(parent) === 'collection' ? (parent as Collection).app : (parent as Session | null);
+    const app = isCollection(parent) ? parent.app : parent;
     super(app ?? undefined, data, own);
     if (app) this.onInit();
   }
@@ -294,8 +295,8 @@ export class Document extends DataRow {
   }
   setLoaded(childLevel: number = allLevels, on?: boolean): void {
     this.loaded = on === true;
-    if (childLevel > 0)
-      for (const child of changes.heldCollections(this)) child.setLoaded(childLevel - 1, on);
+    if (childLevel <= 0) return;
+    for (const child of changes.allCollections(this)) child.setLoaded(childLevel - 1, on);
   }
   /** The document is as the database has it. */
   override setOriginal(childLevel: number = allLevels): void {
@@ -318,6 +319,10 @@ export class Document extends DataRow {
 
   // ---- Changes ----
 
+  /** The change hook is due. */
+  get changed(): boolean {
+    return this.intProps.changed !== undefined;
+  }
   /** Plans the change hook, here and in the documents above. */
   markAsChanged(): void {
     changes.markAsChanged(this);

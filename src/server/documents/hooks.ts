@@ -10,3 +10,12 @@ export const raise = hook as unknown as <T = void>(
   name: HookName,
   ...args: unknown[]
 ) => Waiting<T | undefined>;
+
+/** With `already`, further children of a loaded document have come. It is loaded even if its hook fails. */
+export function* tellLoaded(doc: Document, already: boolean): Waiting<void> {
+  try {
+    yield* raise(doc, 'afterLoad', already);
+  } finally {
+    doc.markAsChanged();
+  }
+}

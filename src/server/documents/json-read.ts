@@ -145,5 +145,6 @@ function fill(collection: Collection<any>, rows: readonly unknown[], options: Js
   for (const row of rows) {
     if (row !== null) target.add(newFromJson(rowClass, collection.app, row, { ...options, child: true }));
   }
-  if (target !== collection) collection.copyFromCollection(target, {});
+  if (target !== collection)
+    collection.copyFromCollection(target, { childLevel: options.childLevel ?? allLevels });
 }

@@ -1,8 +1,8 @@
-import { kindOf } from '../core/kind.ts';
 import { classDT } from '../core/locale/datatypes.ts';
 import type { Row } from '../database/model/query.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
+import { isDocument } from './kinds.ts';
 import type { DocumentProperty } from './schema.ts';
 import { allLevels, type DocumentClass } from './types.ts';
 
@@ -121,7 +121,7 @@ function needsType(doc: Document, { skipType }: JsonOptions): boolean {
 function encoded(doc: Document, property: DocumentProperty, value: unknown, options: JsonOptions): unknown {
   if (value === undefined) return null;
   if (!value) return value;
-  if (kindOf(value) === 'document') return objectOf(value as Document, options);
+  if (isDocument(value)) return objectOf(value, options);
   const kind = classDT(property.datatype);
   return kind === 'dt' || kind === 'bl' ? property.valueToString(value, undefined, doc.app) : value;
 }

@@ -5,20 +5,19 @@ import type { Row } from '../database/model/query.ts';
 import { LikeTypes } from '../datamap/qbe.ts';
 import type { DataRow } from '../datamap/row.ts';
 import { cacheOf } from './cache.ts';
-import { showAgain } from './changes.ts';
+import { allCollections, showAgain } from './changes.ts';
 import { Collection } from './collection.ts';
+import { hasWholeKey } from './copy.ts';
 import type { Document } from './document.ts';
-import { raise } from './hooks.ts';
+import { tellLoaded } from './hooks.ts';
 import { loadTypes, type DocumentClass, type LoadOptions, type Template } from './types.ts';
 
 /** Loads run through collections: a document loads itself as the only row of one. */
 
 const isEmpty = (value: unknown): boolean => value === null || value === undefined;
 
-const hasWholeKey = (doc: Document): boolean => {
-  const keys = doc.getPKs();
-  return keys.length > 0 && !keys.some(isEmpty);
-};
+/** What a transaction reads may never come to be, and all sessions share the cache. */
+const mayCache = ({ dataStore }: Document): boolean => !dataStore?.isInTransaction();
 
 /** The key's values with commas between them; those within a value are marked. */
 export function cacheIdOf(doc: Document, asLoaded = false): string {
@@ -29,14 +28,17 @@ export function cacheIdOf(doc: Document, asLoaded = false): string {
     .join();
 }
 
+/** What a load waits and is kept under: the key, or else all values. */
+const loadKeyOf = (doc: Document): string =>
+  hasWholeKey(doc) ? cacheIdOf(doc) : doc.intoJSON({ childLevel: 0 });
+
 export function* load(doc: Document, given: LoadOptions): Waiting<boolean> {
   const { dataStore, ...options } = given;
   const own = doc.intProps.dataStore;
   if (dataStore) doc.dataStore = dataStore;
   try {
     if (doc.inserted) return false;
-    // What a transaction reads may never come to be, and all sessions share the cache.
-    const usesCache = options.cache && !options.reload && !doc.dataStore?.isInTransaction();
+    const usesCache = options.cache && !options.reload && mayCache(doc);
     return yield* usesCache ? loadCached(doc, options) : loadNow(doc, options);
   } finally {
     if (dataStore) doc.intProps.dataStore = own;
@@ -47,7 +49,7 @@ export function* load(doc: Document, given: LoadOptions): Waiting<boolean> {
 function* loadCached(doc: Document, options: LoadOptions): Generator<unknown, boolean, any> {
   const cache = cacheOf(doc.class, doc.remote);
   const whole = hasWholeKey(doc);
-  const key = whole ? cacheIdOf(doc) : doc.intoJSON({ childLevel: 0 });
+  const key = loadKeyOf(doc);
   for (;;) {
     const found = whole ? cache.get(key) : cache.find((copy) => copy.matches(doc));
     if (found) {
@@ -69,6 +71,7 @@ function* loadNow(doc: Document, options: LoadOptions): Generator<unknown, boole
   }
   const cache = cacheOf(doc.class, doc.remote);
   const { changes } = cache;
+  const isCommitted = mayCache(doc);
   const row = yield* queryFor(doc, options);
   if (!row) return false;
   doc.stopEvents();
@@ -79,21 +82,13 @@ function* loadNow(doc: Document, options: LoadOptions): Generator<unknown, boole
     yield* tellLoaded(doc, false);
   } finally {
     doc.startEvents();
-    const id = cacheIdOf(doc);
-    const wanted = doc.loaded && hasWholeKey(doc) && (options.cache || cache.get(id));
+    showAgain(doc);
+    const id = loadKeyOf(doc);
+    const wanted = doc.loaded && (options.cache || cache.get(id));
     // A save that has ended meanwhile knows better.
-    if (wanted && changes === cache.changes && !doc.dataStore?.isInTransaction()) cache.set(id, copyOf(doc));
+    if (wanted && changes === cache.changes && isCommitted && mayCache(doc)) cache.set(id, copyOf(doc));
   }
   return true;
-}
-
-function* tellLoaded(doc: Document, already: boolean): Generator<unknown, void, any> {
-  try {
-    yield* raise(doc, 'afterLoad', already);
-  } finally {
-    showAgain(doc);
-    doc.markAsChanged();
-  }
 }
 
 /** What is kept for all sessions must not keep one of them. */
@@ -107,21 +102,26 @@ function copyOf(doc: Document): Document {
 function* queryFor(doc: Document, options: LoadOptions): Generator<unknown, Document | undefined, any> {
   const frozen = doc.intProps.freezeEvents;
   const collection = new Collection(doc.app);
+  collection.dataStore = doc.dataStore; // it may be that of the document's own collection
+  collection.rowTemplate = doc;
+  doc.intProps.freezeEvents = frozen; // being a template is not for good, and loads may overlap
+  doc.stopEvents();
   try {
-    collection.rowTemplate = doc;
     const byKey = hasWholeKey(doc);
     let filtered = false;
-    for (const { name, pk, unbound, expression } of doc.schema.properties) {
+    for (const { name, pk } of doc.schema.properties) {
       const value = doc.getProp(name) as unknown;
-      if (isEmpty(value) || (byKey && !pk) || (unbound && !expression)) continue;
+      if (isEmpty(value) || (byKey && !pk)) continue;
+      // What the query does not read restricts nothing: any row would fit.
+      if (collection.query && !collection.schema!.columns[name]!.getSelectToken()) continue;
       collection.addFilter(name, value, false, options.useQBE === true);
       filtered = true;
     }
     if (!filtered) throw new Error('No property valued');
     collection.searchOptions = { likeType: LikeTypes.noLike };
-    yield* collection.load({ ...options, loadType: loadTypes.load });
+    yield* collection.load({ childLevel: 0, useQBE: false, ...options, loadType: loadTypes.load });
   } finally {
-    doc.intProps.freezeEvents = frozen; // being a template was not for good
+    doc.startEvents();
   }
   const rows = collection.getLoopCollection() as Document[];
   if (rows.length > 1) {
@@ -133,9 +133,8 @@ function* queryFor(doc: Document, options: LoadOptions): Generator<unknown, Docu
 // ---- Children ----
 
 export function* loadChildren(doc: Document, childLevel: number): Waiting<boolean> {
-  const { collections } = doc.schema;
-  if (doc.inserted || childLevel < 0 || !collections.length) return false;
-  const children = collections.map(({ name }) => doc.getColl(name));
+  if (doc.inserted || childLevel < 0 || !doc.schema.collections.length) return false;
+  const children = allCollections(doc);
   const isNew = children.some(({ loaded }) => !loaded);
   yield* all(children.map((collection) => doc.loadChildCollection(collection, { childLevel })));
   return isNew;
@@ -150,7 +149,7 @@ export function* loadChildCollection(
   if (!collection.loaded || options.reload) {
     doc.stopEvents();
     try {
-      collection.searchOptions = { likeType: LikeTypes.noLike };
+      collection.searchOptions = { ...collection.searchOptions, likeType: LikeTypes.noLike };
       yield* collection.load({ ...options, loadType: loadTypes.loadChildCollection });
     } finally {
       doc.startEvents();

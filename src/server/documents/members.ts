@@ -53,16 +53,16 @@ function leave(doc: Document, collection: AnyCollection, moves: boolean): void {
 function takeOver(collection: AnyCollection, doc: Document): void {
   const { owner } = collection;
   doc.collection = collection;
-  if (owner) {
-    doc.parent = owner;
-    if (!owner.freezeEvents) owner.onChildAdded(collection, doc);
-  }
+  doc.parent = owner;
+  if (owner && !owner.freezeEvents) owner.onChildAdded(collection, doc);
   if (!doc.oldParent) doc.oldCollection = undefined; // a move out of a list without an owner can't be taken back
   doc.markAsChanged();
 }
 
 /** Puts a document that was added into a list that shows the same documents, and into those that show that one. */
 function show(linked: AnyCollection, added: Document, options: AddOptions): void {
+  // Behind pages that are not loaded yet, here as there.
+  if (options.index === undefined) linked.rows.length = Math.max(linked.length, added.datamap!.length - 1);
   rows.add(linked, createLinkedRow(linked, added), placeIn(linked, added, options));
   for (const next of linked.linkedDataMaps) show(next, added, options);
 }
@@ -138,7 +138,7 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
     source.owner?.startEvents();
   }
   for (const doc of before) if (!targets.includes(doc)) collection.remove(doc);
-  collection.loaded = source.loaded;
+  given.loaded = collection.loaded = source.loaded;
   collection.removeUnusedElements();
   collection.updateUI((shown) => {
     if (shown.useWindow) rows.setRowCount(shown, shown.uiRows.length, true);

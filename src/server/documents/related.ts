@@ -53,15 +53,16 @@ function* follow(
   related: DocumentClass,
   options: LoadOptions,
 ): Generator<unknown, Document | null, any> {
-  const doc = new related(app);
-  pks.forEach((pk, i) => doc.setProp(pk, values[fks[i]!]));
+  if (fks.every((fk) => (values[fk] ?? null) === null)) return null; // leading nowhere is no failure
   try {
+    const doc = new related(app);
+    pks.forEach((pk, i) => doc.setProp(pk, values[fks[i]!]));
     yield* doc.load({ cache: true, dataStore, ...options });
+    return doc.loaded ? doc : null;
   } catch (error) {
-    app?.dttobj.addWarning('', `${doc.getDNA()} was not loaded: ${String(error)}`);
+    app?.dttobj.addWarning('', `The related ${related.getClassName()} was not loaded: ${String(error)}`);
     return null;
   }
-  return doc.loaded ? doc : null;
 }
 
 /** Counts the changes of a document's foreign keys: what an earlier one brings late is not taken. */

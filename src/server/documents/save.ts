@@ -7,7 +7,7 @@ import type { JsonQuery, Row } from '../database/model/query.ts';
 import type { HookAnswer } from '../datamap/datamap.ts';
 import { cacheOf } from './cache.ts';
 import { gatewayOf } from './calls.ts';
-import { heldCollections } from './changes.ts';
+import { allCollections, heldCollections } from './changes.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import { documentServices } from './gateway.ts';
@@ -179,8 +179,11 @@ function* write(
 }
 
 function traceFailure(doc: Document, error: unknown): void {
-  const text = `${doc.getDNA()}: exception in onSave event: ${String(error)}`;
-  doc.app?.dttobj.addException('', Object.assign(new Error(text), { cause: error }));
+  const trace = doc.app?.dttobj;
+  const { code, message } = Object(error) as { code?: unknown; message?: unknown };
+  const item = trace?.addItem('', 'x', `${doc.getDNA()}: exception in onSave event: ${String(error)}`);
+  trace?.addItemParam('Error code', code, item);
+  trace?.addItemParam('Error message', message, item);
 }
 
 /** The change is recorded, and the hook may do what belongs to the same transaction. */
@@ -235,12 +238,11 @@ export function reconnectKeys(doc: Document, childLevel: number): void {
 export function reset(doc: Document, childLevel: number): void {
   if (childLevel > 0) for (const child of doc.loadChildsToSave()) child.afterSaveReset(childLevel - 1);
   doc.clearErrors();
-  const collections = heldCollections(doc);
   if (doc.inserted) {
     doc.loaded = true;
-    for (const collection of collections) collection.loaded = true;
+    for (const collection of allCollections(doc)) collection.loaded = true;
   }
-  if (childLevel > 0) for (const collection of collections) collection.purgeDeleted();
+  if (childLevel > 0) for (const collection of heldCollections(doc)) collection.purgeDeleted();
   doc.setOriginal(0);
 }
 

@@ -20,8 +20,8 @@ export interface CollectionDefinition {
   readonly orderBy?: string | undefined;
   /** Only children with these values belong to it. */
   readonly where?: Readonly<Record<string, unknown>> | undefined;
-  /** The load query, made on first use; null when the documents are stored nowhere. */
-  query?: SelectQuery | null;
+  /** Loads the children instead of their class's query; it names the owner's key itself. */
+  query?: SelectQuery;
 }
 
 /** A document to which foreign keys of this class lead. */

@@ -56,7 +56,7 @@ export interface DocumentState extends RowState {
   remote?: boolean | undefined;
   dataStore?: Database | undefined;
   webApiEndpoint?: DocumentGateway | undefined;
-  freezeEvents?: boolean;
+  freezeEvents?: boolean | undefined;
   stopEvents?: number;
   locked?: boolean;
   /** Errors change without anybody being told. */

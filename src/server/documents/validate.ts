@@ -40,8 +40,7 @@ function showErrors(doc: Document, before: Errors): void {
   doc.rowError = before.document;
   doc.columnsErrors = before.properties;
   doc.setError(rowError);
-  const known = new Set([...Object.keys(before.properties), ...Object.keys(columnsErrors)]);
-  for (const name of known) if (doc.schema.columns[name]) doc.setError(columnsErrors[name] ?? '', name);
+  for (const { name } of doc.schema.properties) doc.setError(columnsErrors[name], name);
 }
 
 function* check(doc: Document, options: Validation): Generator<unknown, boolean, any> {

@@ -38,7 +38,7 @@ export function* enter(app: ClubSession, member: Utente): Waiting<boolean> {
     return false;
   }
   app.Utente = member;
-  if (app.device.isInsideShell) yield* attempt('Registering the phone', member.setToken());
+  if (app.device.isInsideShell()) yield* attempt('Registering the phone', member.setToken());
   yield* attempt('Recording the access', member.updateAccesso());
   const season = yield* attempt('Loading the season', CVDB.Stagione.loadByKey(app, { Attivo: true }));
   if (!season) report('There is no active season');

@@ -87,7 +87,7 @@ export interface DeviceObject {
   lscookiesNotYetAsked: boolean;
   readonly isMobile: boolean;
   readonly isInShell: boolean;
-  readonly isInsideShell: boolean;
+  isInsideShell(): boolean;
   readonly camera?: { onUpload?(file: unknown): void };
   readonly notification?: {
     alert(message: string): void;
@@ -127,7 +127,7 @@ const makers: Makers = {
     lscookiesNotYetAsked: false,
     isMobile: false,
     isInShell: false,
-    isInsideShell: false,
+    isInsideShell: () => false,
     setProp() {},
     sendViewport() {},
     setViewport() {},

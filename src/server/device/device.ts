@@ -69,7 +69,7 @@ export class Device implements DeviceObject {
   get isInShell(): boolean {
     return Boolean(this['_isInsideShell']);
   }
-  get isInsideShell(): boolean {
+  isInsideShell(): boolean {
     return this.isInShell;
   }
 
@@ -94,7 +94,7 @@ export class Device implements DeviceObject {
       }
     }
 
-    if (isOffline() && this.isInsideShell) {
+    if (isOffline() && this.isInShell) {
       if (!(state.fs instanceof ShellDriver)) state.fs = processServices.createFiles({ app }) ?? state.fs!;
       if (state.info && launcherID) state.info.launcherID = launcherID;
       if (state.info && launcherName) state.info.launcherName = launcherName;

@@ -18,7 +18,7 @@ export interface PageFiles {
 export function keepFilesInPage(page: PageFiles): void {
   keepFiles({
     createFS: ({ app }) =>
-      app?.device.isInsideShell ? new ShellDriver({ app }, page.toShell) : new LocalDriver(page.storage),
+      app?.device.isInShell ? new ShellDriver({ app }, page.toShell) : new LocalDriver(page.storage),
     resourceOrigin: page.resourceOrigin,
   });
 }

@@ -5,7 +5,7 @@ export interface FileSession {
   readonly id: string;
   /** Where an object enters itself to receive answers from the device. */
   readonly eleMap: Record<string, any>;
-  readonly device: { readonly isInsideShell: boolean };
+  readonly device: { readonly isInShell: boolean };
 }
 
 export interface FSOptions {

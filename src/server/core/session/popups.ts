@@ -7,16 +7,16 @@ import type { Session } from './session.ts';
 
 export function alert(session: Session, value: unknown): void {
   const text = textOf(value);
-  const { notification, isInsideShell } = session.device;
-  if (isInsideShell && notification) return notification.alert(text);
+  const { notification, isInShell } = session.device;
+  if (isInShell && notification) return notification.alert(text);
   session.popupBoxContent.push(text);
   session.sendCommands([{ id: 'alert', cnt: text }]);
 }
 
 export function* confirm(session: Session, value: unknown): Generator<unknown, boolean, any> {
   const txt = textOf(value);
-  const { notification, isInsideShell } = session.device;
-  if (isInsideShell && notification) {
+  const { notification, isInShell } = session.device;
+  if (isInShell && notification) {
     const button = yield* wait<number>((resume) => notification.confirm(txt, undefined, undefined, resume));
     return button === 1;
   }
@@ -32,9 +32,9 @@ export function* prompt(
   // Callers without a preset text may put their callback in its place.
   const callback = typeof preset === 'function' ? (preset as (text: string | null) => void) : undefined;
   const def = callback || preset === undefined ? undefined : textOf(preset);
-  const { notification, isInsideShell } = session.device;
+  const { notification, isInShell } = session.device;
   let answer: string | null;
-  if (isInsideShell && notification) {
+  if (isInShell && notification) {
     const { buttonIndex, input1 } = yield* wait<{ buttonIndex: number; input1: string }>((resume) =>
       notification.prompt(txt, undefined, undefined, def, resume),
     );

@@ -117,7 +117,7 @@ export class Feedback implements Service {
     const { app } = this;
     const command = readCommand(request);
     if (!command) return 'OK';
-    const format = request['offline'] ? 'MOB' : app.device.isInsideShell ? 'ONL' : 'SRV';
+    const format = request['offline'] ? 'MOB' : app.device.isInShell ? 'ONL' : 'SRV';
     const result = yield* execute(command, buildOf(request['appinfo'] ?? state.info, format));
     if (command.op === 'addticket') return { fid: result, idx: request['idx'] };
     return typeof result === 'string' ? result : JSON.stringify(result.map((row) => this.shown(row)));

@@ -202,10 +202,10 @@ test('a reset builds the tables anew; stored messages get theirs again', async (
 
 test.each([
   [{}, undefined, 'WebSQL'],
-  [{ sqlite: {}, isInsideShell: true }, undefined, 'WebSQL'],
-  [{ sqlite: {}, isInsideShell: true }, 'Native', 'Native'],
-  [{ sqlite: {}, isInsideShell: false, webview: 'WK' }, 'Native', 'WebSQL'],
-  [{ sqlite: {}, isInsideShell: true, webview: 'WK' }, 'WebSQL', 'Native'],
+  [{ sqlite: {}, isInShell: true }, undefined, 'WebSQL'],
+  [{ sqlite: {}, isInShell: true }, 'Native', 'Native'],
+  [{ sqlite: {}, isInShell: false, webview: 'WK' }, 'Native', 'WebSQL'],
+  [{ sqlite: {}, isInShell: true, webview: 'WK' }, 'WebSQL', 'Native'],
 ] as const)('on the device %j with driver %s the store is %s', (device, wanted, driver) => {
   const db = new SQLite(databaseSession({ device }));
   if (wanted) db.driver = wanted;

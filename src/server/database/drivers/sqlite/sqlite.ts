@@ -11,7 +11,7 @@ import { SQLitePool, type OpenStore } from './pool.ts';
 /** What the phone's device object tells. */
 interface Phone {
   sqlite?: SqlitePlugin;
-  isInsideShell?: boolean;
+  isInShell?: boolean;
   webview?: string;
 }
 
@@ -34,7 +34,7 @@ export class SQLite extends Database {
   get driver(): DriverType {
     const phone = this.app?.device as Phone | undefined;
     const isNative =
-      phone?.sqlite && phone.isInsideShell && (phone.webview === 'WK' || this._driver === 'Native');
+      phone?.sqlite && phone.isInShell && (phone.webview === 'WK' || this._driver === 'Native');
     return isNative ? 'Native' : 'WebSQL';
   }
   set driver(driver: DriverType) {

@@ -74,6 +74,32 @@ test('what hangs below a document is judged by its true key', async () => {
   expect(await outcome(twice.save())).toBe(false);
 });
 
+test('a refused save tells nothing that a load would not', async () => {
+  const { Codice: IDEvento } = await ride('Segreto', true);
+  const IDUtente = carla!.Codice;
+  const deposit = await store(club.open(), 'Acconto', { IDEvento, IDUtente, IDAdmin: IDUtente, Importo: 30 });
+  await store(club.open(), 'NewsLettura', { IDUtente, IDNews: IDEvento });
+  const stranger = phoneOf(club.open());
+  const asked: [Document, string][] = [
+    [new CVDB.Utente(stranger, { Codice: IDUtente }), 'Email'],
+    [new CVDB.Evento(stranger, { Codice: IDEvento }), 'Titolo'],
+    [create(stranger, 'Iscrizione', { IDUtente }), 'nickname'],
+    [new CVDB.Acconto(phone, { Codice: deposit.Codice }), 'Importo'],
+    [new CVDB.NewsLettura(phone, { IDUtente, IDNews: IDEvento }), 'DataLettura'],
+  ];
+  for (const [doc, secret] of asked) {
+    doc.loaded = true;
+    expect([await outcome(doc.save()), doc.getProp(secret) ?? null], secret).toEqual([false, null]);
+  }
+});
+
+test('the member whom a video holds is shown as any other', async () => {
+  const film = { IDUtente: carla!.Codice, Titolo: 'Salti', Anno: 2026, LInk: 'https://x.it' };
+  const { Codice } = await store(club.open(), 'Video', film);
+  const video = await outcome(CVDB.Video.loadByKey(phone, Codice));
+  expect(video!.DoUtente).toMatchObject({ Nome: 'carla', Email: '' });
+});
+
 test('a browser deletes no more than a phone, and nobody applies twice', async () => {
   const ada = await logIn('ada');
   const { app } = await logIn('bruno');

@@ -87,7 +87,9 @@ class Wish {
     const root = this.#root;
     const tree = treeOf(root, childLevel);
     const stored = yield* storedRows(tree.filter((doc) => !doc.inserted));
-    const wishes = new Map([...stored].map(([doc, row]) => [doc, putBack(doc, row)]));
+    // The answer carries what was put back, also after a refusal.
+    const seen = [...stored].filter(([doc, row]) => this.#mayRead(doc, row));
+    const wishes = new Map(seen.map(([doc, row]) => [doc, putBack(doc, row)]));
     // What the children are judged by has to be the key with which they will be stored, not one that the phone gave.
     root.reconnectFK(childLevel);
     for (const doc of tree) {
@@ -105,6 +107,12 @@ class Wish {
     return typeof (yield* this.#judge(root, 'change')) !== 'string';
   }
 
+  #mayRead(doc: Document, row: Row): boolean {
+    const terms = judge(nameOf(doc.class), 'read', questionOf(doc.app!, this.#by, {}));
+    if (typeof terms === 'string') return false;
+    return Object.entries(terms.where ?? {}).every(([name, value]) => row[name] === value);
+  }
+
   *#judge(doc: Document, action: Action): Waiting<Terms | string> {
     const name = nameOf(doc.class);
     const facts = action === 'delete' ? {} : yield* factsFor(name, doc, this.#by);
@@ -116,8 +124,8 @@ class Wish {
     this.#asked++;
     this.#allowed++;
     doc.loaded = false; // a loaded one would replace the row that has its key
-    for (const { name, pk, unbound } of doc.schema.properties) {
-      if (!pk && !unbound && only && !only.includes(name)) doc.setProp(name, undefined);
+    for (const { name, pk, unbound, default: usual } of doc.schema.properties) {
+      if (!pk && !unbound && only && !only.includes(name)) doc.setProp(name, usual, true);
     }
     for (const [name, value] of Object.entries(set)) doc.setProp(name, value);
   }

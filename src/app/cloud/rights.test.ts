@@ -167,7 +167,8 @@ test('memos are worded by the cloud, deposits bear who took them', () => {
   );
   expect(ask(staff, 'insert', 'Bacheca', { ...row, Tipo: 'U' }, facts)).toBe(refused);
   expect(ask(member, 'insert', 'Bacheca', row, facts)).toBe(refused);
-  expect(ask(staff, 'insert', 'Acconto', others)).toEqual({ set: { IDAdmin: 'boss' } });
+  for (const action of ['insert', 'change'])
+    expect(ask(staff, action, 'Acconto', others)).toEqual({ set: { IDAdmin: 'boss' } });
 });
 
 test.each<[DocumentName, string, string]>([

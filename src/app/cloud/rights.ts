@@ -12,6 +12,7 @@ import { bookingTotal } from '../rules/booking-total.ts';
 import { isCount, notEnough } from '../rules/booking.ts';
 import { closedEvent, tooLate } from '../rules/joining.ts';
 import { noVotesLeft, votesPerYear } from '../rules/votes.ts';
+import { webAddress } from '../rules/web-address.ts';
 import {
   vlRuolo,
   vlStatoPrenotazione,
@@ -127,6 +128,8 @@ const joinEvent: Rule<Partecipante> = ({ row, facts: { event }, now }) => {
   return isLate ? tooLate : terms;
 };
 
+const recordDeposit: Rule = (question) => staff(question) && { set: { IDAdmin: question.by!.Codice } };
+
 const bookItem: Rule<Prenotazione> = ({ row, facts: { item }, now }) => {
   const { Quantita } = row;
   if (!item?.Prenotabile) return false;
@@ -204,11 +207,7 @@ const table: Table = {
   },
   Evento: { read: members, ...byStaff },
   Merchandising: { read: members, ...byStaff },
-  Acconto: {
-    read: staff,
-    ...byStaff,
-    insert: (question) => staff(question) && { set: { IDAdmin: question.by!.Codice } },
-  },
+  Acconto: { read: staff, insert: recordDeposit, change: recordDeposit, delete: staff },
   Partecipante: {
     read: members,
     insert: either<Partecipante>(staff, ownWith(joinEvent)),
@@ -243,7 +242,7 @@ const table: Table = {
     ...readOnly,
     read: members,
     insert: ({ by, row, now }) =>
-      by !== null && /^https?:\/\//i.test(row.LInk ?? '') && { set: { DataInserimento: now } },
+      by !== null && Boolean(webAddress(row.LInk)) && { set: { DataInserimento: now } },
   },
   Votazione: { ...readOnly, read: members, insert: ownWith(vote) },
   Dispositivo: { ...readOnly, read: ownRows },

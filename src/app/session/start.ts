@@ -2,6 +2,7 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import { log } from '../../server/core/process/log.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
+import { votesPerYear } from '../rules/votes.ts';
 import { uploadedAddress } from '../services/file-address.ts';
 import type { ClubSession } from '../session.ts';
 import { storedLogin } from './credentials.ts';
@@ -13,7 +14,7 @@ const noticeBoard = 4;
 
 /** Begins the session of a member who has logged in before, or of a visitor. */
 export function* start(app: ClubSession): Waiting<void> {
-  app.NumVoti = 3;
+  app.NumVoti = votesPerYear;
   if (app.runsLocally()) connectToCloud(app);
   app.PathFiles = uploadedAddress(app, '');
   app.TabAttivoHome = noticeBoard;

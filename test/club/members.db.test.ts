@@ -1,9 +1,11 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 import type { LoadOptions } from '../../src/server/documents/types.ts';
+import { Mailer } from '../../src/server/services/mail/mailer.ts';
 import { outcome } from '../setup/waiting.ts';
+import { memosAbout } from './people.ts';
 import { phoneOf } from './phone.ts';
 import { create, databaseOf, store, useClub } from './session.ts';
 
@@ -44,7 +46,7 @@ test('whoever signs up on a phone becomes a plain member and is logged in', asyn
     ...{ Email: 'ada@example.org', Ruolo: 'G', Tessera: 1, Attivo: true, Password: '', Badge: 0 },
     ...{ NotifMercha: true, NotifEventi: true, NotifNews: true, NotifTT: true, NotifPrenota: false },
   });
-  expect(ada.NumGiri ?? 0).toBe(0);
+  expect([ada.NumGiri ?? 0, ada.NumEventi, ada.IndiceMedio]).toEqual([0, 0, 0]);
   expect(await storedPassword(cloud, ada.Codice)).toMatch(/^.{24}:.{44}$/);
   const [letter] = club.mails();
   expect(letter).toContain('To: ada@example.org');
@@ -78,7 +80,25 @@ test('two who sign up at once get two cards, and one e-mail goes to one of them'
   expect(saved.filter(Boolean)).toHaveLength(2);
   const cards = asked.filter((_, i) => saved[i]).map(({ Tessera }) => Tessera);
   expect(new Set(cards).size).toBe(2);
-  club.mails();
+  const stored = await Promise.all(['bea', 'carlo'].map((name) => logIn(club.open(), `${name}@example.org`)));
+  expect(new Set(stored.map((member) => member!.Tessera))).toEqual(new Set(cards));
+  expect(club.mails()).toHaveLength(2);
+});
+
+test('a member who is not stored gets no letter, and one who gets no letter is not stored', async () => {
+  const { Codice } = await store(club.open(), 'Utente', person('Ugo'));
+  expect(await outcome(signUp(phoneOf(club.open()), 'zoe@example.org', { Codice }).save())).toBe(false);
+  expect(club.mails()).toEqual([]);
+
+  vi.spyOn(Mailer.prototype, 'send').mockImplementationOnce(() => {
+    throw new Error('The mail service answered 500');
+  });
+  const zoe = signUp(club.open(), 'zoe@example.org');
+  expect(await outcome(zoe.save())).toBe(false);
+  expect([await logIn(club.open(), zoe.Email), await memosAbout(club, zoe.Codice)]).toEqual([null, '']);
+  expect(await outcome(zoe.save())).toBe(true);
+  expect(await logIn(club.open(), zoe.Email)).toMatchObject({ Tessera: zoe.Tessera });
+  expect([club.mails().length, await memosAbout(club, zoe.Codice)]).toEqual([1, 'U']);
 });
 
 test('a password is changed, recovered, and replaced when it is from old days', async () => {
@@ -145,6 +165,47 @@ async function phoneWith(
   return { phone, member: (await logIn(phone, Email))! };
 }
 
+test('strangers on many connections replace a password only a few times', async () => {
+  const { Codice } = await store(club.open(), 'Utente', person('Remo'));
+  const answers: number[] = [];
+  while (answers.length < 6) {
+    answers.push(await outcome(new CVDB.Utente(phoneOf(club.open()), { Codice }).sendPasswordEmail()));
+  }
+  expect([answers, club.mails().length]).toEqual([[200, 200, 200, 200, 200, 500], 5]);
+});
+
+test('staff have letters sent to members only, filled only where they are open', async () => {
+  const { phone, member } = await phoneWith('Sara', { Ruolo: 'A' });
+  const send = (to: string, ...names: string[]) =>
+    outcome(CVDB.Utente.certificatoErrato(phone, 0, to, names, ['$& @@logo@@', 'x']));
+  await expect(send('other@example.org', '@@nickname@@')).rejects.toThrow('nessun utente');
+  await expect(send(member.Email, '', 'Ciao')).rejects.toThrow('no place');
+  await send(member.Email, '@@nickname@@', '@@logo@@');
+  expect(club.mails()).toEqual([expect.stringContaining('$& @@logo@@')]);
+});
+
+test('a token ends once the next has arrived', async () => {
+  const { phone, member } = await phoneWith('Nino');
+  const draw = (app: Session) => outcome(CVDB.Accesso.creaTokenAccesso(app, member));
+  const show = (token: string, app = club.open()) =>
+    outcome(CVDB.Accesso.verificaTokenAccesso(app, member.Email, token));
+  const first = await draw(phone);
+  const other = phoneOf(club.open());
+  await logIn(other, member.Email);
+  const second = await draw(other);
+  expect(await show(first)).not.toBeNull(); // the answer may have been lost
+  await outcome(CVDB.Utente.getNumUtenti(other));
+  expect(await show(first)).toBeNull();
+
+  const again = phoneOf(club.open());
+  await show(second, again);
+  const third = await draw(again);
+  await outcome(CVDB.Utente.getNumUtenti(again));
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 61_000);
+  onTestFinished(() => clock.mockRestore());
+  expect([await show(second), await show(third)]).toMatchObject([null, { Codice: member.Codice }]);
+});
+
 test('a browser that opens two pages at once gets in with both', async () => {
   const { phone, member } = await phoneWith('Tea');
   const app = club.open();
@@ -178,7 +239,8 @@ test('what a phone may see and change of members is decided on the cloud', async
   const all = (options: LoadOptions, example?: object) =>
     outcome(CVDB.Utente.loadCollection(phone, example ?? null, options)).then(({ length }) => length);
   expect(await all({ orderBy: 'UpNick' })).toBeGreaterThan(1);
-  await expect(all({ orderBy: 'Password' })).rejects.toThrow('Password');
+  for (const options of [{ orderBy: 'Password' }, { orderBy: 'Nome, 6 desc' }, { groupBy: 'Password' }])
+    await expect(all(options)).rejects.toThrow('Password');
   await expect(all({ useQBE: true }, { FotoCertificato: 'x*' })).rejects.toThrow('FotoCertificato');
   await expect(all({ useQBE: true }, { Email: 'b*' })).rejects.toThrow('Email');
   const stranger = phoneOf(club.open());

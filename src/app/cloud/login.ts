@@ -14,14 +14,21 @@ import { databaseOf, sql } from './sql.ts';
  * it. Nothing that a phone says of itself counts.
  */
 
-const proofs = new WeakMap<Session, string>();
+interface Proof {
+  member: string;
+  /** The hash of the token, when it was one. */
+  token: string | undefined;
+}
 
-export const prove = (app: Session, code: string): void => void proofs.set(app, code);
-export const provedCode = (app: Session): string | undefined => proofs.get(app);
+const proofs = new WeakMap<Session, Proof>();
 
-/** The proved member as the database has it now: a role may have been taken away meanwhile. */
+export const prove = (app: Session, member: string, token?: string): void =>
+  void proofs.set(app, { member, token });
+export const provedCode = (app: Session): string | undefined => proofs.get(app)?.member;
+
+/** The proved member as the database had it a minute ago at most: a role may have been taken away since the login. */
 export function* provedMember(app: Session): Waiting<Utente | null> {
-  const code = proofs.get(app);
+  const code = provedCode(app);
   return code ? yield* CVDB.Utente.loadByKey(app, code, { cache: true }) : null;
 }
 
@@ -46,38 +53,44 @@ exception when unique_violation then null; -- another session makes it at this m
 end $$`;
 
 /** A session's newest token, until its next call shows that it has arrived. */
-const arriving = new WeakMap<Session, { member: string; hash: string }>();
+const arriving = new WeakMap<Session, Proof & { hash: string }>();
 
 /** The session has called again, so it has its new token: the ones before it end. */
 export function* takeNote(app: Session): Waiting<void> {
-  const token = arriving.get(app);
-  if (!token) return;
+  const arrived = arriving.get(app);
+  if (!arrived) return;
   arriving.delete(app);
-  yield* endFormer(app, token.member, token.hash);
+  const { member, hash, token } = arrived;
+  if (token) yield* tokens(app, 'delete from z_accesso where hash = $1', token);
+  else shown.delete(member);
+  yield* endFormer(app, member, hash, token ? sideBySide : 0);
 }
 
-/** A browser that opens several pages at once keeps one of their new tokens, and nobody knows which. */
-const endFormer = (app: Session, member: string, hash: string) =>
+/** Milliseconds within which a browser opens several pages. It keeps one of their new tokens, and nobody knows which. */
+const sideBySide = 60_000;
+
+const endFormer = (app: Session, member: string, hash: string, spared: number) =>
   tokens(
     app,
     `delete from z_accesso where member = $1
-      and date < (select date from z_accesso where hash = $2) - interval '1 minute'`,
+      and date < (select date from z_accesso where hash = $2) - $3 * interval '1 millisecond'`,
     member,
     hash,
+    spared,
   );
 
 export function* creaTokenAccesso(app: Session, member: Utente): Waiting<string> {
   yield* takeNote(app);
-  const code = proofs.get(app);
-  if (!code || code !== member?.Codice) throw new Error('Credenziali non valide');
+  const proof = proofs.get(app);
+  if (!proof || proof.member !== member?.Codice) throw new Error('Credenziali non valide');
   const token = drawToken();
   const hash = makeCredential(token);
-  yield* tokens(app, 'insert into z_accesso (member, hash) values ($1, $2)', code, hash);
-  arriving.set(app, { member: code, hash });
+  yield* tokens(app, 'insert into z_accesso (member, hash) values ($1, $2)', proof.member, hash);
+  arriving.set(app, { ...proof, hash });
   return token;
 }
 
-/** Such pages also show the same token, which the first of them replaces: it is good for another minute. */
+/** Such pages also show the same token, which the first of them replaces: it is good for that long. */
 const shown = new Map<string, { hash: string; until: number }[]>();
 
 const justShown = (member: string) =>
@@ -95,15 +108,15 @@ export function* verificaTokenAccesso(app: Session, email: string, token: string
   const known = [...rows, ...recent].find(({ hash }) => fits(readCredential(hash), String(token)));
   if (!known) return null;
   if (rows.includes(known)) {
-    shown.set(member.Codice, [...recent, { hash: known.hash, until: performance.now() + 60_000 }]);
+    shown.set(member.Codice, [...recent, { hash: known.hash, until: performance.now() + sideBySide }]);
   }
-  if (known === rows[0]) yield* endFormer(app, member.Codice, known.hash);
-  prove(app, member.Codice);
+  if (known === rows[0]) yield* endFormer(app, member.Codice, known.hash, sideBySide);
+  prove(app, member.Codice, known.hash);
   return member;
 }
 
 export function* chiudiAccesso(app: Session): Waiting<void> {
-  const code = proofs.get(app);
+  const code = provedCode(app);
   proofs.delete(app);
   arriving.delete(app);
   if (code) yield* endTokens(app, code);
@@ -117,15 +130,13 @@ function* endTokens(app: Session, member: string): Waiting<void> {
 /** After a change of the password only the session that has made it stays logged in. Browsers leave the member's screens. */
 export function* endOtherLogins(app: Session, member: string): Waiting<void> {
   everySession((other) => {
-    if (other === app || proofs.get(other) !== member) return;
+    if (other === app || provedCode(other) !== member) return;
     proofs.delete(other);
     if ((other as ClubSession).Utente) later(other, () => void (other as ClubSession).logOut());
   });
   arriving.delete(app);
   yield* endTokens(app, member);
 }
-
-// ---- Passwords ----
 
 export function* memberByEmail(app: Session, email: string): Waiting<Utente | null> {
   const Email = String(email ?? '').toLowerCase();

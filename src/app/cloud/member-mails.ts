@@ -16,7 +16,7 @@ export function* inviaCredenziali(_member: Utente, to: string, ...[names, values
 const onRequest = (template: Letter['template'], subject: string, open: readonly string[]) =>
   function* (app: Session, _kind: number, to: string, ...[names, values]: Lists): Waiting<void> {
     const unknown = names.find((name) => !open.includes(name));
-    if (unknown) throw new Error(`The letter has no place for ${unknown}`);
+    if (unknown !== undefined) throw new Error(`The letter has no place for ${unknown}`);
     const member = yield* memberByEmail(app, to);
     if (!member) throw new Error(emailFaults.unknown);
     yield* sendLetter({ template, fromName: 'CVR', subject, to: member.Email, names, values });

@@ -73,10 +73,9 @@ export function* changePwd(member: Utente, ...typed: (string | null | undefined)
 
 /** The new password counts from before the mail leaves. */
 export function* sendPasswordEmail({ app, Codice }: Utente): Waiting<number> {
-  if (isTooMuch(app!, 'recovery')) return 500;
-  countTry(app!, 'recovery');
   const member = yield* CVDB.Utente.loadByKey(app!, Codice);
-  if (!member) return 500;
+  if (!member || isTooMuch(app!, 'recovery', member.Codice)) return 500;
+  countTry(app!, 'recovery', member.Codice);
   const password = drawPassword();
   const letter: Letter = {
     template: 'recuperoPassword',

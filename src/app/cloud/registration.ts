@@ -19,14 +19,9 @@ export function* saveMember(member: Utente, { phase }: SaveStep): Waiting<void> 
   member.Email = (member.Email?.toLowerCase() || null) as string; // the column refuses a member without one
   if (phase === 'beforeSave') {
     yield* takeNote(member.app!);
-    if (isNew) {
-      if (isTooMuch(member.app!, 'signUp')) throw new Error('Troppe iscrizioni, riprova più tardi');
-      setUp(member);
-      yield* refuseTaken(member);
-      yield* invite(member); // before the lock: others need not wait for this letter
-    }
+    if (isNew && isTooMuch(member.app!, 'signUp')) throw new Error('Troppe iscrizioni, riprova più tardi');
+    if (isNew) setUp(member);
     if (isNew || member.getOriginalValue('Email') !== member.Email) yield* claimEmail(member);
-    if (isNew) yield* member.setTessera();
     if (member.Disclaimer && !member.DataAccettazione) member.DataAccettazione = now(member);
   }
   if (phase === 'afterSave' && isNew) yield* welcome(member);
@@ -39,6 +34,7 @@ function setUp(member: Utente): void {
     DataIscrizione: now(member),
     UltimoAccesso: now(member),
     Attivo: true,
+    Tessera: null,
     Ruolo: vlRuolo.Gruppo,
     NotifUtenti: false,
     NotifPartecipa: false,
@@ -56,13 +52,9 @@ function setUp(member: Utente): void {
   hashed.set(member, member.Password);
 }
 
-/** Until the transaction ends, nobody else takes an e-mail or a card. */
+/** Until the transaction ends, nobody else takes this e-mail. */
 function* claimEmail(member: Utente): Waiting<void> {
-  yield* sql(member.app!, "select pg_advisory_xact_lock(hashtext('CVDB.Utente'))");
-  yield* refuseTaken(member);
-}
-
-function* refuseTaken(member: Utente): Waiting<void> {
+  yield* sql(member.app!, "select pg_advisory_xact_lock(hashtext('Email'), hashtext($1))", member.Email);
   const others = yield* sql(
     member.app!,
     'select 1 from Utenti where Email = $1 and Codice <> $2',
@@ -77,18 +69,21 @@ export function* setTessera(member: Utente): Waiting<void> {
   member.Tessera = (row?.last ?? 0) + 1;
 }
 
-/** Without an e-mail there is nobody to write to, and the database refuses the member. */
-function* invite(member: Utente): Waiting<void> {
-  const { app, Email } = member;
-  if (!Email) return;
-  countTry(app!, 'signUp');
-  yield* member.inviaCredenziali(Email, ['@@logo@@', '%%username%%'], [logoAddress(), Email]);
+/** Until the transaction ends, nobody else takes a card. */
+function* claimCard(member: Utente): Waiting<void> {
+  const app = member.app!;
+  yield* sql(app, "select pg_advisory_xact_lock(hashtext('Tessera'))");
+  yield* member.setTessera();
+  yield* sql(app, 'update Utenti set Tessera = $1 where Codice = $2', member.Tessera, member.Codice);
 }
 
 function* welcome(member: Utente): Waiting<void> {
   const app = member.app!;
-  const { Codice } = member;
+  const { Codice, Email } = member;
+  countTry(app, 'signUp');
   yield* CVDB.Utils.createMemo(app, Codice, vltTipoNotifica.Utente, Codice);
+  yield* member.inviaCredenziali(Email, ['@@logo@@', '%%username%%'], [logoAddress(), Email]);
+  yield* claimCard(member); // last, or others who sign up would wait for this letter
   member.afterCommit(() => {
     if (!provedCode(app)) prove(app, Codice);
   });

@@ -8,7 +8,10 @@ import { cloud } from './cloud.ts';
 import { CVDB } from './registry.ts';
 
 /** A memo of the notice board: somebody has done something. `Utils.createMemo` writes them. */
-export class Bacheca extends documentOf(table, { derived: { Letto: flag } }) {
+export class Bacheca extends documentOf(table, {
+  derived: { Letto: flag },
+  order: ['DataOra', 'Messaggio', 'TipoDue', 'InviaNotifica', 'Letto'],
+}) {
   override onInserting(): void {
     if (this.inserted) fillEmpty<Bacheca>(this, { DataOra: this.app!.locale.now().toDate() });
   }

@@ -3,7 +3,10 @@ import { documentsOf } from '../../server/documents/define.ts';
 /**
  * The form that all of the club's documents have. A class adds what is its own, and calls others through `CVDB`:
  *
- *     export class Evento extends documentOf(Eventi, { derived: { Nickname: text }, remote: ['getNumeroTT'] }) {
+ *     export class Evento extends documentOf(Eventi, {
+ *       derived: { Nickname: text },
+ *       remote: { getNumeroTT: { takes: { codice: 'vc' }, gives: 'i' } },
+ *     }) {
  *       override onInserting(): void {
  *         if (this.inserted) fillEmpty<Evento>(this, { Stato: vltStatoEventi.InCorso });
  *       }

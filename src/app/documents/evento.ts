@@ -24,11 +24,18 @@ import type { Utente } from './utente.ts';
 /** A ride or a meeting of the club. */
 export class Evento extends documentOf(table, {
   derived: { NomeCompleto: text, NumeroTT: integer, Nickname: text },
+  order: [
+    ...(['IndiceMorvisco', 'linkStrava', 'linkFacebook', 'DataScadenzaPr', 'OraScadenzaPr'] as const),
+    ...(['TerzoTempo', 'DataScadenzaTT', 'OraTT', 'LatitudineTT', 'LongitudineTT', 'LuogoTT'] as const),
+    ...(['NomeLuogoTT', 'TestoNotifica', 'InviaNotifica', 'PostiDisponibili', 'TipoAttivita'] as const),
+    ...(['TipoContattoInfo', 'Aperto', 'Location', 'Prenotabile', 'linkAlt1', 'linkAlt2'] as const),
+    ...(['NomeCompleto', 'NumeroTT', 'Nickname'] as const),
+  ],
   children: {
     Partecipanti: { of: () => Partecipante, where: { Tipo: vltTipoPartecipante.Evento } },
     ParTerzoTempo: { of: () => Partecipante, where: { Tipo: vltTipoPartecipante.TerzoTempo } },
   },
-  remote: ['getNumeroTT'],
+  remote: { getNumeroTT: { takes: { codice: 'vc' }, gives: 'i' } },
 }) {
   // ---- Hooks ----
 

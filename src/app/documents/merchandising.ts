@@ -13,7 +13,18 @@ import type { TotaleTaglia } from './totale-taglia.ts';
  * Something that the club sells. `Disponibilita` is what `Prenotazioni`, the pieces in all bookings, leaves of
  * `NumeroPezzi`: the stock, or the number with which the club can order.
  */
-export class Merchandising extends documentOf(table, { remote: ['getTotTaglie'] }) {
+export class Merchandising extends documentOf(table, {
+  order: [
+    'IDUtente',
+    'Disponibilita',
+    'Prenotazioni',
+    'NumeroPezzi',
+    'Stato',
+    'DataInserimento',
+    'InEvidenza',
+  ],
+  remote: { getTotTaglie: { takes: { codiceGadget: 'vc' }, gives: { many: 'CVDB.TotaleTaglia' } } },
+}) {
   override onInserting(): void {
     if (!this.inserted) return;
     this.Prenotabile = this.Prenotabile === true;

@@ -12,7 +12,7 @@ import { CVDB } from './registry.ts';
 
 export class News extends documentOf(table, {
   derived: { Letto: flag },
-  remote: ['contatoreNewsNonLette'],
+  remote: { contatoreNewsNonLette: { takes: { IDClienteAttivo: 'vc' }, gives: { many: 'CVDB.News' } } },
 }) {
   override onInserting(): void {
     if (!this.inserted) return;

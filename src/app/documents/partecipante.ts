@@ -13,7 +13,10 @@ import { shownMember } from './shown-members.ts';
  * A member who takes part in an event, or in its after-ride meal. Whoever joins in silence sets `creaMemo` to false once
  * the row is marked for insertion.
  */
-export class Partecipante extends documentOf(table, { derived: { Avatar: text, creaMemo: flag } }) {
+export class Partecipante extends documentOf(table, {
+  derived: { Avatar: text, creaMemo: flag },
+  order: ['DataOra', 'Tipo', 'ConChi', 'NumeroTT', 'Avatar', 'creaMemo'],
+}) {
   override onInserting(): void {
     if (!this.inserted) return;
     this.DataOra = this.app!.locale.now().toDate();

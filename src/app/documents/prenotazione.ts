@@ -9,10 +9,15 @@ import { documentOf } from './club-document.ts';
 import { cloud } from './cloud.ts';
 import { shownMember } from './shown-members.ts';
 
+const letter = {
+  takes: { oggetto: 'vc', destinatario: 'vc', arrdasost: null, arrsosti: null },
+  gives: 'vc',
+} as const;
+
 /** A member's booking of something that the club sells. */
 export class Prenotazione extends documentOf(table, {
   derived: { NomeCognome: text, NickName: text, Selected: flag },
-  remote: ['mailDisponibile', 'mailPrenotabile'],
+  remote: { mailDisponibile: letter, mailPrenotabile: letter },
 }) {
   override onInserting(): void {
     if (!this.inserted) return;

@@ -10,7 +10,10 @@ import { shownMember } from './shown-members.ts';
 import { Utente } from './utente.ts';
 
 /** A link to a video, by one of the members. */
-export class Video extends documentOf(table, { derived: { DoUtente: holds(() => Utente) } }) {
+export class Video extends documentOf(table, {
+  derived: { DoUtente: holds(() => Utente) },
+  order: ['DataInserimento', 'DoUtente'],
+}) {
   override onInserting(): void {
     if (!this.inserted) return;
     fillEmpty<Video>(this, { Tipo: vlTipoVideo.Istituzionale, Votazione: false });

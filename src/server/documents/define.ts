@@ -5,6 +5,7 @@ import type { Session } from '../core/session/session.ts';
 import type { SelectQuery, ValueToken } from '../database/model/query.ts';
 import type { Column, RowOf, Table } from '../database/schema/declare.ts';
 import type { Collection } from './collection.ts';
+import { describe, type Signature } from './descriptor.ts';
 import { Document } from './document.ts';
 import {
   DocumentSchema,
@@ -21,7 +22,7 @@ import type { DocumentClass, DocumentParent } from './types.ts';
  *     class Evento extends documentOf(Eventi, {
  *       derived: { NomeCompleto: text, NumeroTT: integer },
  *       children: { Partecipanti: { of: () => Partecipante, where: { Tipo: 'E' } } },
- *       remote: ['getNumeroTT'],
+ *       remote: { getNumeroTT: { takes: { codice: 'vc' }, gives: 'i' } },
  *     }) { … }
  *     publish('CVDB.Evento', Evento);
  */
@@ -106,13 +107,18 @@ type SchemaFields = Partial<
   query?: SelectQuery;
 };
 
-export interface Details<P, C, B> extends SchemaFields {
+export interface Details<T, P, C, B> extends SchemaFields {
   /** Properties that no column of the table holds. */
   readonly derived?: P;
   /** Collections of other documents. */
   readonly children?: C;
+  /**
+   * The last properties, from the place on where they no longer follow the table's columns and then the derived ones. JSON
+   * and inserts have this order.
+   */
+  readonly order?: readonly NoInfer<(T extends Table ? keyof T['columns'] : never) | keyof P>[];
   /** Star methods that run where the data live: called on a phone, they run in its cloud session. */
-  readonly remote?: readonly string[];
+  readonly remote?: readonly string[] | Readonly<Record<string, Signature>>;
   /** Columns whose changes do not travel to other copies of the data. */
   readonly unsynchronized?: readonly string[];
   /** The class that this one extends. The key of this class's table holds the base's key, and is no property itself. */
@@ -172,13 +178,18 @@ export function documentsOf(database: string, common: SchemaFields = {}) {
     const P extends Readonly<Record<string, Derived>> = {},
     const C extends Readonly<Record<string, Children>> = {},
     B extends DocumentClass<any> | undefined = undefined,
-  >(table: T, details: Details<P, C, B> = {}): DocumentBase<T, P, C, B> {
+  >(table: T, details: Details<T, P, C, B> = {}): DocumentBase<T, P, C, B> {
     const declaration: Declaration = { table, details: { ...common, ...details } as AnyDetails, database };
     return baseClass(declaration) as unknown as DocumentBase<T, P, C, B>;
   };
 }
 
-type AnyDetails = Details<Record<string, Derived>, Record<string, Children>, DocumentClass | undefined>;
+type AnyDetails = Details<
+  Table,
+  Record<string, Derived>,
+  Record<string, Children>,
+  DocumentClass | undefined
+>;
 
 interface Declaration {
   readonly table: Table | null;
@@ -199,7 +210,10 @@ function baseClass(declaration: Declaration): typeof Document {
       className = name;
       if (schema) schema.className = name;
       if (table && !classOfTable.has(table)) classOfTable.set(table, this);
-      for (const method of details.remote ?? []) forward(this as unknown as DocumentClass, method);
+      for (const [method, signature] of remoteMethods(details)) {
+        const forwarding = forward(this as unknown as DocumentClass, method);
+        if (signature) describe(forwarding, signature);
+      }
     }
   }
   for (const name of [
@@ -245,8 +259,11 @@ function member(
   if (!(name in owner)) Object.defineProperty(owner, name, { configurable: true, value: name });
 }
 
-/** Lets a method that is called on a phone run in the cloud session instead. */
-function forward(documentClass: DocumentClass, name: string): void {
+const remoteMethods = ({ remote = [] }: AnyDetails): [name: string, signature?: Signature][] =>
+  Array.isArray(remote) ? remote.map((name: string) => [name]) : Object.entries(remote);
+
+/** Lets a method that is called on a phone run in the cloud session instead, and gives it as it is then. */
+function forward(documentClass: DocumentClass, name: string): object {
   const isStatic = Object.hasOwn(documentClass, name);
   const owner = (isStatic ? documentClass : documentClass.prototype) as unknown as Record<string, unknown>;
   const method = owner[name];
@@ -268,6 +285,7 @@ function forward(documentClass: DocumentClass, name: string): void {
   Object.defineProperty(star, 'length', { value: written.length });
   Object.defineProperty(owner, name, { configurable: true, writable: true, value: star });
   prepare(owner, (self: { app?: Session }, [app]) => self.app?.id ?? (app as Session | undefined)?.id);
+  return owner[name] as object;
 }
 
 // ---- The schema ----
@@ -277,17 +295,26 @@ const ownColumns = ({ table, details }: Declaration): [string, Column][] =>
 
 function schemaOf(declaration: Declaration, className: string): DocumentSchema {
   const { table, details, database } = declaration;
-  const { derived = {}, children = {}, remote = [], unsynchronized = [], base, ...fields } = details;
+  const {
+    derived = {},
+    children = {},
+    order = [],
+    remote: _,
+    unsynchronized = [],
+    base,
+    ...fields
+  } = details;
   const schema = new DocumentSchema(null, {
     ...fields,
     className,
-    allowRemoteCallMethods: [...remote],
+    allowRemoteCallMethods: remoteMethods(details).map(([name]) => name),
     ...(table ? { table, datamodel: database, dmCode: table.name } : {}),
   });
   if (base) extend(schema, base.schema, table);
+  const properties: PropertyDefinition[] = [];
   for (const [name, column] of ownColumns(declaration)) {
     const { datatype, maxlen, defval, pk, notn, enum: codes, fk } = column;
-    schema.addColumn({
+    properties.push({
       name,
       datatype,
       unbound: false,
@@ -302,7 +329,9 @@ function schemaOf(declaration: Declaration, className: string): DocumentSchema {
     });
   }
   for (const [name, kind] of Object.entries(derived))
-    schema.addColumn({ ...derivedProperty(kind, table), name });
+    properties.push({ ...derivedProperty(kind, table), name });
+  properties.sort((one, other) => order.indexOf(one.name) - order.indexOf(other.name));
+  for (const property of properties) schema.addColumn(property);
   schema.relatedDocs.push(...Object.entries(table?.columns ?? {}).flatMap(relationOf));
   for (const [name, kind] of Object.entries(children)) {
     schema.collections.push(collectionOf(name, kind, schema.collections.length, table));

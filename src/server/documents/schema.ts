@@ -123,7 +123,7 @@ export class DocumentSchema extends DataSchema {
   /** Stands before the class's name in identity texts and web paths. */
   declare package?: string;
   declare fastResync?: boolean;
-  /** What is said beside the field of a required property that is empty, in the users' language. */
+  /** What is said beside the field of a required property that a user has emptied, in the users' language. */
   declare missingText?: string;
 
   constructor(owner: DataMap<any> | null, { p, ...definition }: DocumentSchemaDefinition = {}) {

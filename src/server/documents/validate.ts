@@ -76,7 +76,8 @@ export function internalValidate(doc: Document, options: Validation): void {
     if (doc.getError(property.name)) options.cancel = true;
     else if (isMissing(doc, property)) {
       options.cancel = true;
-      doc.setError(doc.schema.missingText ?? `${property.name} cannot be null`, property.name);
+      const forUser = options.reason === 'change' ? doc.schema.missingText : undefined;
+      doc.setError(forUser ?? `${property.name} cannot be null`, property.name);
     }
   }
 }

@@ -239,7 +239,7 @@ test('what a phone may see and change of members is decided on the cloud', async
   const all = (options: LoadOptions, example?: object) =>
     outcome(CVDB.Utente.loadCollection(phone, example ?? null, options)).then(({ length }) => length);
   expect(await all({ orderBy: 'UpNick' })).toBeGreaterThan(1);
-  for (const options of [{ orderBy: 'Password' }, { orderBy: 'Nome, 6 desc' }, { groupBy: 'Password' }])
+  for (const options of [{ orderBy: 'Password' }, { orderBy: 'Nome, 7 desc' }, { groupBy: 'Password' }])
     await expect(all(options)).rejects.toThrow('Password');
   await expect(all({ useQBE: true }, { FotoCertificato: 'x*' })).rejects.toThrow('FotoCertificato');
   await expect(all({ useQBE: true }, { Email: 'b*' })).rejects.toThrow('Email');

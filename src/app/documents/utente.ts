@@ -19,6 +19,11 @@ import type { Evento } from './evento.ts';
 import { Mtb } from './mtb.ts';
 import { CVDB } from './registry.ts';
 
+const letter = {
+  takes: { tipoEmail: 'i', destinatario: 'vc', arrdasost: null, arrsosti: null },
+  gives: 'vc',
+} as const;
+
 /** A member of the club. */
 export class Utente extends documentOf(Utenti, {
   derived: {
@@ -28,21 +33,45 @@ export class Utente extends documentOf(Utenti, {
     UpNick: reads(text, { expr: 'upper', funct: true, p: [{ expr: 'NickName', from: '' }] }),
     password: text, // a new one as it was typed
   },
+  order: [
+    ...([
+      'cognomeNome_unbound',
+      'NickName',
+      'Nome',
+      'Cognome',
+      'Email',
+      'Password',
+      'DataIscrizione',
+    ] as const),
+    ...([
+      'Attivo',
+      'Foto',
+      'UltimoAccesso',
+      'Ruolo',
+      'NotifUtenti',
+      'NotifPartecipa',
+      'NotifMercha',
+    ] as const),
+    ...(['NotifEventi', 'NotifPrenota', 'Badge', 'MostraProfilo', 'NotifNews', 'NotifGiri'] as const),
+    ...(['NotifVideo', 'Disclaimer', 'DataAccettazione', 'NotifTT', 'Fototessera', 'Tessera'] as const),
+    ...(['NumGiri', 'IndiceMedio', 'NumEventi', 'FotoCertificato', 'DataScadenzaCertificato'] as const),
+    ...(['AccettaInformativa', 'DataInformativa', 'Partecipa', 'QuotaEvento', 'UpNick', 'password'] as const),
+  ],
   children: { Mtb: () => Mtb },
   unsynchronized: ['Password'],
-  remote: [
-    'setDispositivoRemota',
-    'mailpassword',
-    'setTessera',
-    'getBikersConsegna',
-    'getNumUtenti',
-    'certificatoErrato',
-    'sendPasswordEmail',
-    'contatoreBachecaNonLette',
-    'getCollGiri',
-    'changePwd',
-    'loadByCredentials',
-  ],
+  remote: {
+    setDispositivoRemota: { takes: { JDisp: 'vc' }, gives: 'vc' },
+    mailpassword: letter,
+    setTessera: { gives: 'vc' },
+    getBikersConsegna: { gives: 'vc' },
+    getNumUtenti: { gives: 'i' },
+    certificatoErrato: letter,
+    sendPasswordEmail: { gives: 'i' },
+    contatoreBachecaNonLette: { gives: 'i' },
+    getCollGiri: { takes: { codice: 'vc' }, gives: { many: 'CVDB.Evento' } },
+    changePwd: { takes: { oldPwd: 'vc', newPwd: 'vc', confPwd: 'vc' }, gives: 'vc' },
+    loadByCredentials: { takes: { email: 'vc', pwd: 'vc' }, gives: { one: 'CVDB.Utente' } },
+  },
 }) {
   // ---- Hooks ----
 

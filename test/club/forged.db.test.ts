@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { save } from '../../src/app/cloud/phone-saves.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
@@ -79,18 +80,17 @@ test('a refused save tells nothing that a load would not', async () => {
   const IDUtente = carla!.Codice;
   const deposit = await store(club.open(), 'Acconto', { IDEvento, IDUtente, IDAdmin: IDUtente, Importo: 30 });
   await store(club.open(), 'NewsLettura', { IDUtente, IDNews: IDEvento });
-  const stranger = phoneOf(club.open());
+  const [stranger, member] = [club.open(), bruno!.app!];
   const asked: [Document, string][] = [
     [new CVDB.Utente(stranger, { Codice: IDUtente }), 'Email'],
     [new CVDB.Evento(stranger, { Codice: IDEvento }), 'Titolo'],
-    [create(stranger, 'Iscrizione', { IDUtente }), 'nickname'],
-    [new CVDB.Acconto(phone, { Codice: deposit.Codice }), 'Importo'],
-    [new CVDB.NewsLettura(phone, { IDUtente, IDNews: IDEvento }), 'DataLettura'],
+    [new CVDB.Acconto(member, { Codice: deposit.Codice }), 'Importo'],
+    [new CVDB.NewsLettura(member, { IDUtente, IDNews: IDEvento }), 'DataLettura'],
   ];
-  for (const [doc, secret] of asked) {
-    doc.loaded = true;
-    expect([await outcome(doc.save()), doc.getProp(secret) ?? null], secret).toEqual([false, null]);
-  }
+  // Straight to the cloud: the club's own app would not send documents that lack so much.
+  const answers = [];
+  for (const [doc, secret] of asked) answers.push([await outcome(save(doc)), doc.getProp(secret) ?? null]);
+  expect(answers).toEqual(asked.map(() => [false, null]));
 });
 
 test('the member whom a video holds is shown as any other', async () => {

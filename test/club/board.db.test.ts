@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { together } from '../../src/app/cloud/sql.ts';
+import { sql, together } from '../../src/app/cloud/sql.ts';
 import type { News } from '../../src/app/documents/news.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
@@ -74,6 +74,24 @@ test('news are pushed to whoever wants them, as soon as they are stored', async 
   expect([pushed.length, await memosAbout(club, both[0]!.Codice)]).toEqual([2, 'W']);
 });
 
+test('what fails behind a save undoes neither the save nor its pushes', async () => {
+  const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
+  const run = (statement: string) => outcome(sql(ada.app!, statement));
+  const { Badge } = await stored(bruno);
+  for (const [table, memos, pushes] of [
+    ['Bacheca', '', []],
+    ['Utenti', 'W', [`gcm-bruno ${Badge! + 1} ada ha inserito una news: Neve`]],
+  ] as const) {
+    await run(`alter table ${table} add constraint shut check (false) not valid`);
+    const news = write(ada, 'Neve');
+    const saved = await outcome(news.save());
+    await run(`alter table ${table} drop constraint shut`);
+    expect([saved, await memosAbout(club, news.Codice), pushed]).toEqual([true, memos, pushes]);
+    expect(await outcome(CVDB.News.loadByKey(club.open(), news.Codice))).not.toBeNull();
+  }
+  expect((await stored(bruno)).Badge).toBe(Badge);
+});
+
 test('a member sees what was read, on a phone as well', async () => {
   const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
   const phone = phoneOf(bruno.app!);
@@ -142,6 +160,11 @@ test('the cloud words what staff report from their phones', async () => {
     "gcm-bruno # ada ha concluso l'evento: Alba<br>Grazie",
     "gcm-bruno # ada ha rimosso l'evento: Alba <3",
   ]);
+  expect(vi.mocked(CVDB.Utils.InviaNotifica).mock.lastCall![1]).toMatchObject({
+    title: 'CVR',
+    payload: { ID: 'Alba <3', Tipo: 'D' },
+    sound: 'true',
+  });
 });
 
 test('a phone that is looked at has no unread pushes, however often that happens', async () => {
@@ -186,7 +209,7 @@ test('members vote for videos, which are announced in the name of their author',
 
   const vote = (code: string) => outcome(CVDB.Utils.creaVotazione(bruno.app!, code, bruno.Codice));
   expect([await vote(video.Codice), await vote(video.Codice), await vote('x')]).toEqual([true, true, false]);
-  const year = new Date().getFullYear();
+  const year = bruno.app!.locale.now().year();
   const votes = await outcome(
     CVDB.Votazione.loadCollection(ada.app!, { IDUtente: bruno.Codice, Anno: year }),
   );

@@ -1,5 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
-import { raiseLater } from '../../server/core/process/turns.ts';
+import { log } from '../../server/core/process/log.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { PushMessage } from '../../server/device/cloud.ts';
 import { afterCommit } from '../../server/documents/transaction.ts';
@@ -11,6 +11,8 @@ import { databaseOf, lockMembers, sql, together } from './sql.ts';
 interface Recipient {
   member: string;
   token: string;
+  /** The pushes that the member had not looked at then. */
+  badge: number;
 }
 
 interface Push {
@@ -24,7 +26,7 @@ const outgoing = new WeakMap<Session, Push[]>();
 export function* pushToMembers(app: Session, wish: PushFlag, message: PushMessage): Waiting<void> {
   const recipients = yield* sql<Recipient>(
     app,
-    `select IDUtente as member, max(TokenNotifiche) as token
+    `select IDUtente as member, max(TokenNotifiche) as token, coalesce(max(Badge), 0) as badge
       from Dispositivi join Utenti on Utenti.Codice = IDUtente where ${wish}
       group by IDUtente having count(*) = 1 and trim(max(TokenNotifiche)) <> ''`,
   );
@@ -38,24 +40,23 @@ export function* pushToMembers(app: Session, wish: PushFlag, message: PushMessag
   if (delivery) yield* delivery;
 }
 
-/** Counts all pushes in one statement and hands them over. What they tell of is stored, so no failure comes back. */
+/** Counts all pushes in one statement and hands them over. What they tell of is stored, so they leave also uncounted. */
 function* deliver(app: Session): Waiting<void> {
   const pushes = outgoing.get(app)!;
   outgoing.delete(app);
+  const members = pushes.flatMap(({ recipients }) => recipients.map(({ member }) => member));
+  let badges = new Map<string, number>();
   try {
-    const badges = yield* raiseBadges(
-      app,
-      pushes.flatMap(({ recipients }) => recipients.map(({ member }) => member)),
-    );
-    for (const { message, recipients } of pushes) {
-      for (const { member, token } of recipients) {
-        const badge = badges.get(member)! + 1;
-        badges.set(member, badge);
-        CVDB.Utils.InviaNotifica(app, { ...message, badge }, token);
-      }
-    }
+    badges = yield* raiseBadges(app, members);
   } catch (error) {
-    raiseLater(app, error);
+    log('WARN', `Pushes were not counted: ${String(error)}`, 'CVDB.Utils');
+  }
+  for (const { message, recipients } of pushes) {
+    for (const { member, token, badge: known } of recipients) {
+      const badge = (badges.get(member) ?? known) + 1;
+      badges.set(member, badge);
+      CVDB.Utils.InviaNotifica(app, { ...message, badge }, token);
+    }
   }
 }
 

@@ -7,7 +7,7 @@ import type { Session } from '../../src/server/core/session/session.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, usePeople } from './people.ts';
 import { phoneOf } from './phone.ts';
-import { create, delay, useClub } from './session.ts';
+import { create, holdBefore, useClub } from './session.ts';
 
 const club = useClub();
 const logIn = usePeople(club);
@@ -66,6 +66,7 @@ test('an event is announced once, joined with the meal, and concluded with its r
   expect([await rides(), (await loaded(phone, Codice)).Stato]).toEqual([[null, null, null], 'I']);
   members.remove(ghost);
   const unaware = await loaded(phone, Codice);
+  Object.assign(unaware, { Annotazione: 'Grazie', Km: 30 });
   for (const [attempt, there, count] of [
     ['first', ending, 1],
     ['after a lost answer', unaware, 1],
@@ -74,6 +75,7 @@ test('an event is announced once, joined with the meal, and concluded with its r
     expect([attempt, await outcome(there.setPartecipanti(members))]).toEqual([attempt, true]);
     expect([attempt, await rides()]).toEqual([attempt, [count, count, null]]);
   }
+  expect([ending.updated, Object.keys(unaware.originalValues!)]).toEqual([false, ['Km']]);
   await outcome(ending.creaMemoConcludi(ada.Codice));
   const brunosPhone = phoneOf(bruno.app!);
   const refusal = outcome(CVDB.Conclusione.concludi(brunosPhone, Codice, [bruno.Codice], null, false));
@@ -96,9 +98,9 @@ test('an event is concluded while one of its riders still joins', async () => {
   const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
   const { Codice } = await announce(ada.app!, ada, { InviaNotifica: false });
   const there = await loaded(bruno.app!, Codice);
-  delay(bruno.app!, 'insert into Partecipanti');
+  const held = holdBefore(bruno.app!, 'insert into Partecipanti');
   const joining = outcome(bruno.partecipaEvento(there, false, null, null, false, false));
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await held;
   const ending = outcome(CVDB.Conclusione.concludi(ada.app!, Codice, [bruno.Codice], null, false));
   expect(await Promise.all([joining, ending])).toEqual(['OK', true]);
   expect((await loaded(ada.app!, Codice)).Partecipanti).toHaveLength(1);

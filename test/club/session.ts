@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, expect } from 'vitest';
 import '../../src/app/register.ts';
 import '../../src/app/cloud/register.ts';
 import { CVDB, type DocumentName } from '../../src/app/documents/registry.ts';
@@ -91,14 +91,24 @@ export function statementsOf(session: Session): string[] {
   return sent;
 }
 
-/** Has the session wait a while before statements that begin so, for others to come in between. */
-export function delay(session: Session, beginning: string): void {
+/**
+ * Holds the session back before a statement that begins so, until another one waits for its locks. Tells when it has come
+ * that far.
+ */
+export function holdBefore(session: Session, beginning: string): Promise<void> {
   const db = databaseOf(session);
   const execute = db._executeSQL.bind(db);
-  db._executeSQL = async (client, sql, ...rest) => {
-    if (sql.startsWith(beginning)) await new Promise((resolve) => setTimeout(resolve, 300));
-    return await execute(client, sql, ...rest);
-  };
+  const blocked =
+    'select 1 from pg_locks where not granted and pg_backend_pid() = any(pg_blocking_pids(pid))';
+  return new Promise((reached) => {
+    db._executeSQL = async (client, sql, ...rest) => {
+      if (sql.startsWith(beginning)) {
+        reached();
+        await expect.poll(async () => (await execute(client, blocked, true, [])).rows).not.toHaveLength(0);
+      }
+      return await execute(client, sql, ...rest);
+    };
+  });
 }
 
 export const databaseOf = (session: Session): Database => session.defaultInstance['DBCorvalle'] as Database;

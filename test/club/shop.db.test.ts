@@ -7,7 +7,7 @@ import { settled } from '../../src/shared/coroutine.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, usePeople } from './people.ts';
 import { phoneOf } from './phone.ts';
-import { create, delay, useClub } from './session.ts';
+import { create, holdBefore, useClub } from './session.ts';
 
 const club = useClub();
 const logIn = usePeople(club);
@@ -144,9 +144,9 @@ test('staff change the stock and hand over while members book and think better o
   const handed = (await outcome(CVDB.Prenotazione.loadByKey(ada.app!, { Codice: booking.Codice })))!;
   handed.Stato = 'C';
   booking.deleted = true;
-  delay(bruno.app!, 'delete from Prenotazione');
+  const held = holdBefore(bruno.app!, 'delete from Prenotazione');
   const deleting = outcome(booking.save());
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await held;
   expect([await outcome(handed.save()), handed.rowError]).toEqual([false, 'La prenotazione non esiste più']);
   expect([await deleting, await countsOf(item)]).toEqual([true, [0, 20]]);
 });

@@ -13,7 +13,8 @@ export function* concludeEvent(event: Evento, members: Collection<Utente>): Wait
   const again = event.Stato === vltStatoEventi.Effettuato;
   if (!(yield* CVDB.Conclusione.concludi(app!, Codice, riders, Annotazione, again))) return false;
   event.Stato = vltStatoEventi.Effettuato;
-  event.setOriginal(0);
+  event.setOriginalValue('Stato', event.Stato); // whatever else was changed in it is still to be saved
+  event.setOriginalValue('Annotazione', Annotazione);
   event.Partecipanti.loaded = false; // they are others now
   return true;
 }

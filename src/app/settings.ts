@@ -15,7 +15,7 @@ export const settings = {
   statuteUrl: 'https://www.example.org/statuto.pdf',
   /** Whoever processes the members' data. */
   association: {
-    name: 'CVR Mountain Bike A.S.D.',
+    name: 'Brezzalta ASD',
     address: 'Via dei Larici 1, 24000 Brezzalta (BG)',
     taxCode: '00000000000',
     vatNumber: '00000000000',

@@ -24,12 +24,12 @@ import type { Utente } from './utente.ts';
 /** A ride or a meeting of the club. */
 export class Evento extends documentOf(table, {
   derived: { NomeCompleto: text, NumeroTT: integer, Nickname: text },
+  // prettier-ignore
   order: [
-    ...(['IndiceMorvisco', 'linkStrava', 'linkFacebook', 'DataScadenzaPr', 'OraScadenzaPr'] as const),
-    ...(['TerzoTempo', 'DataScadenzaTT', 'OraTT', 'LatitudineTT', 'LongitudineTT', 'LuogoTT'] as const),
-    ...(['NomeLuogoTT', 'TestoNotifica', 'InviaNotifica', 'PostiDisponibili', 'TipoAttivita'] as const),
-    ...(['TipoContattoInfo', 'Aperto', 'Location', 'Prenotabile', 'linkAlt1', 'linkAlt2'] as const),
-    ...(['NomeCompleto', 'NumeroTT', 'Nickname'] as const),
+    'IndiceMorvisco', 'linkStrava', 'linkFacebook', 'DataScadenzaPr', 'OraScadenzaPr', 'TerzoTempo',
+    'DataScadenzaTT', 'OraTT', 'LatitudineTT', 'LongitudineTT', 'LuogoTT', 'NomeLuogoTT', 'TestoNotifica',
+    'InviaNotifica', 'PostiDisponibili', 'TipoAttivita', 'TipoContattoInfo', 'Aperto', 'Location',
+    'Prenotabile', 'linkAlt1', 'linkAlt2', 'NomeCompleto', 'NumeroTT', 'Nickname',
   ],
   children: {
     Partecipanti: { of: () => Partecipante, where: { Tipo: vltTipoPartecipante.Evento } },

@@ -14,14 +14,9 @@ import type { TotaleTaglia } from './totale-taglia.ts';
  * `NumeroPezzi`: the stock, or the number with which the club can order.
  */
 export class Merchandising extends documentOf(table, {
+  // prettier-ignore
   order: [
-    'IDUtente',
-    'Disponibilita',
-    'Prenotazioni',
-    'NumeroPezzi',
-    'Stato',
-    'DataInserimento',
-    'InEvidenza',
+    'IDUtente', 'Disponibilita', 'Prenotazioni', 'NumeroPezzi', 'Stato', 'DataInserimento', 'InEvidenza',
   ],
   remote: { getTotTaglie: { takes: { codiceGadget: 'vc' }, gives: { many: 'CVDB.TotaleTaglia' } } },
 }) {

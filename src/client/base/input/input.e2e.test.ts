@@ -42,8 +42,11 @@ describeInChromium('fields', () => {
     await page.keyboard.type('99');
     expect(await value()).toBe('50');
     await page.keyboard.press('ControlOrMeta+a');
-    await page.keyboard.type('9,75', { delay: 20 });
+    await page.keyboard.type('9,75');
     expect(await value()).toBe('9.75');
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.insertText('12,5'); // as when it is pasted
+    expect(await value()).toBe('12.5');
   });
 
   test('a number that was mended is told when the user leaves the field', async () => {

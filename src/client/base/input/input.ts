@@ -94,12 +94,10 @@ function forgetPlaceholder(node: HTMLElement): void {
 
 /** Where the browser's language has a decimal point, number fields drop a comma, and 9,75 would read 975. */
 function takeComma(node: HTMLElement): void {
-  let isTaken = false;
-  node.addEventListener('input', () => (isTaken = true));
-  node.addEventListener('beforeinput', ({ data }) => {
-    if (data !== ',' || (node as HTMLInputElement).type !== 'number') return;
-    isTaken = false;
-    setTimeout(() => isTaken || document.execCommand('insertText', false, '.'));
+  node.addEventListener('beforeinput', (event) => {
+    if (!event.data?.includes(',') || (node as HTMLInputElement).type !== 'number') return;
+    event.preventDefault();
+    document.execCommand('insertText', false, event.data.replace(',', '.'));
   });
 }
 

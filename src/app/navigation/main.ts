@@ -60,6 +60,13 @@ export class Main extends screen(tree, MainPage) implements HandlersOf<typeof tr
     } else super.push(what, options);
   }
 
+  /** A form that is swiped away takes its changes back, as it does for its back button. */
+  override edgeSwipe(side: 'left' | 'right'): void {
+    const top = this.getActivePage() as { annullaModifiche?(): void } | undefined;
+    if (side === 'left' && top?.annullaModifiche) top.annullaModifiche();
+    else super.edgeSwipe(side);
+  }
+
   openEntry(_event: unknown, { name }: RemElem): void {
     const target = menuTargets[name as MenuName];
     this.hideMenu();

@@ -105,6 +105,7 @@ export class IonNavBar extends IonToolbar {
 
   /** Goes back, or leaves that to the screen when it wants to know. */
   onBackButton(event: Event): void {
+    endTyping();
     if (this.sendBackButton) this.send('onBackButton', event);
     else if (isInTwoFrames()) goBack(event);
     else history.back();
@@ -136,4 +137,13 @@ function isInTwoFrames(): boolean {
   } catch {
     return false; // there are fewer frames, or they belong to others
   }
+}
+
+/**
+ * A field tells its text when it loses the focus. Whoever goes back has it do so first: later the text would reach a form that
+ * has taken its changes back already.
+ */
+export function endTyping(): void {
+  const { activeElement } = document;
+  if (activeElement?.matches('input, textarea')) (activeElement as HTMLElement).blur();
 }

@@ -8,7 +8,7 @@ import { eventOf } from '../../ui/report.ts';
 import { handleBack } from '../back/back-handlers.ts';
 import { isWidget } from '../is-widget.ts';
 import { hasPopup } from '../popups/frame.ts';
-import { IonNavBar } from './nav-bar.ts';
+import { endTyping, IonNavBar } from './nav-bar.ts';
 
 /** The pages of an app, one over the other. The server side puts them there; from here it learns that the user goes back. */
 export class IonNavController extends AltContainer {
@@ -25,7 +25,9 @@ export class IonNavController extends AltContainer {
   private followEdgeSwipes(): void {
     const frame: Partial<MainFrame> = Client.mainFrame;
     const onSwipe = (side: 'left' | 'right'): void => {
-      if (!hasPopup()) Client.mainFrame.sendEvents([eventOf(this, 'onEdgeSwipe', { side })]);
+      if (hasPopup()) return;
+      if (side === 'left') endTyping();
+      Client.mainFrame.sendEvents([eventOf(this, 'onEdgeSwipe', { side })]);
     };
     frame.edgeGesture = onSwipe;
     owned(this, () => {

@@ -182,4 +182,22 @@ describeInChromium('navigation', () => {
       await expect.poll(events).toEqual(['onHistoryPop', heard]);
     }
   });
+
+  test.each([
+    ['page2-bar onBackButton', () => page.evaluate(() => history.back())],
+    ['pages onEdgeSwipe', () => page.evaluate(() => Client.mainFrame.edgeGesture?.('left'))],
+  ])('what is being typed is told before %s', async (heard, goBack) => {
+    await page.evaluate(() => {
+      push(['onBackButton']);
+      const child = { id: 'field', class: 'Input' };
+      server.send({ obj: 'page2-content', id: 'insertBefore', cnt: { child } });
+    });
+    await arrivedAt('page2');
+    await page.locator('#field').pressSequentially('99');
+    await events();
+    await goBack();
+    const told: string[] = [];
+    await expect.poll(async () => (told.push(...(await events())), told)).toContain(heard);
+    expect(told.slice(0, told.indexOf(heard))).toContain('field chgProp');
+  });
 });

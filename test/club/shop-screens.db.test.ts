@@ -225,13 +225,18 @@ test('staff write news, which members are told', async () => {
   user.app.main.push('NewsDettaglio', { news });
   const detail = await user.top<NewsDettaglio>('NewsDettaglio');
   await until(() => detail.Descrizione.innerHTML, 'Alle <i>nove</i>');
-  await user.press(detail.btnEdit);
-  form = await user.top('NewsGestione');
-  await user.type(form.Titolo.fldTitolo, 'Pranzo');
-  await until(() => detail.Title.innerText, 'Pranzo');
-  await user.send({ obj: form.IonNavlbar.id, id: 'onBackButton' });
-  await user.top('NewsDettaglio');
-  await until(() => detail.Title.innerText, 'Cena & <b>lago</b>');
+  for (const goBack of [
+    () => user.send({ obj: form.IonNavlbar.id, id: 'onBackButton' }),
+    () => user.send({ obj: user.app.main.viewcontainer.id, id: 'onEdgeSwipe', content: { side: 'left' } }),
+  ]) {
+    await user.press(detail.btnEdit);
+    form = await user.top('NewsGestione');
+    await user.type(form.Titolo.fldTitolo, 'Pranzo');
+    await until(() => detail.Title.innerText, 'Pranzo');
+    await goBack();
+    await user.top('NewsDettaglio');
+    await until(() => detail.Title.innerText, 'Cena & <b>lago</b>');
+  }
 
   const refuse = vi.spyOn(CVDB.News.prototype, 'save').mockImplementation(function* () {
     yield* [];
@@ -271,7 +276,7 @@ test('a member adds a video, finds it again and votes three times', async () => 
   await user.press(form.btnSalva);
   await user.top('Video');
 
-  const filter = async (change: (box: ModalFiltroVideo) => Promise<void>): Promise<void> => {
+  const filter = async (change: (box: ModalFiltroVideo) => Promise<unknown>): Promise<void> => {
     await user.press(list.btnCerca);
     const box = await user.top<ModalFiltroVideo>('ModalFiltroVideo');
     await until(() => box.fldAutore.list?.length, 3);
@@ -286,9 +291,21 @@ test('a member adds a video, finds it again and votes three times', async () => 
   });
   await until(() => list.dmVideo.length, 0);
   await filter(async (box) => user.press(box.btnChiudi));
-  expect(list.dmVideo.length).toBe(0);
+  await filter(() => user.send({ obj: user.app.main.viewcontainer.id, id: 'onBack' }));
+  expect([list.fIDUtente, list.dmVideo.length]).toEqual([user.app.Utente!.Codice, 0]);
   await filter(async (box) => user.press(box.btnAnnulla));
   await until(() => list.dmVideo.length, 1);
+  for (const [typed, found] of [
+    ['ieri', 0],
+    ['2014', 1], // too early: this year
+  ] as const) {
+    await filter(async (box) => {
+      await until(() => box.fldAnno.value, list.fAnno);
+      await user.type(box.fldAnno, typed);
+      await user.press(box.btnConferma);
+    });
+    await until(() => list.dmVideo.length, found);
+  }
 
   const card = (await rowOf(list.dmVideo)) as Video['TemplateVideo'];
   const { IonItem } = card.IonCardSection.IonList;

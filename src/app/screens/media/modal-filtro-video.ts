@@ -10,7 +10,7 @@ import { labelAbove, wideButton } from '../shared/editor.ts';
 export interface VideoFilter {
   /** The key of a member; nothing or a blank for all of them. */
   autore: string | null;
-  /** Null for the current one. */
+  /** As it was typed; null for the current one. */
   anno: string | null;
 }
 
@@ -81,15 +81,7 @@ const tree = [
               {
                 class: 'IonItem',
                 name: 'Anno',
-                children: [
-                  {
-                    class: 'IonInput',
-                    name: 'fldAnno',
-                    type: 'number',
-                    label: 'Anno',
-                    labelPosition: 'hidden',
-                  },
-                ],
+                children: [{ class: 'IonInput', name: 'fldAnno', label: 'Anno', labelPosition: 'hidden' }],
               },
             ],
           },
@@ -130,11 +122,14 @@ export class ModalFiltroVideo extends clubScreen(tree) implements HandlersOf<typ
     const year = this.fldAnno.value;
     this.answer({
       autore: this.fldAutore.value as string | null,
-      anno: year && Number(year) >= firstYear ? String(year) : null,
+      anno: !year || Number(year) < firstYear ? null : String(year),
     });
   }
   annulla(): void {
-    this.answer({ autore: ' ', anno: this.app.locale.today().format('YYYY') });
+    const anno = this.app.locale.today().format('YYYY');
+    this.fldAutore.value = null;
+    this.fldAnno.value = anno;
+    this.answer({ autore: ' ', anno });
   }
   private answer(filter: VideoFilter): void {
     this.pop(undefined, filter);

@@ -31,11 +31,11 @@ export class Video extends clubScreen(tree) implements HandlersOf<typeof tree> {
     this.fVotazione = false;
     yield* this.caricaVideo();
   }
-  /** There may be a new video, or another choice of them. */
-  override *onBack({ className }: View, info?: Partial<VideoFilter>): Waiting<void> {
-    if (className === 'ModalFiltroVideo') {
-      this.fIDUtente = info?.autore?.trim() || null;
-      this.fAnno = info?.anno ?? '';
+  /** There may be a new video, or another choice of them. Who only goes back from the filter has made none. */
+  override *onBack(_closed: View, info?: Partial<VideoFilter>): Waiting<void> {
+    if (info?.anno !== undefined) {
+      this.fIDUtente = info.autore?.trim() || null;
+      this.fAnno = info.anno ?? '';
     }
     yield* this.caricaVideo();
   }
@@ -54,7 +54,7 @@ export class Video extends clubScreen(tree) implements HandlersOf<typeof tree> {
     if (this.fVotazione) this.fTipoVideo = null;
     const isNewest = newest(this, 'video');
     const videos = yield* CVDB.Video.loadCollection(this.app, {
-      Anno: Number(this.fAnno),
+      Anno: /^\s*\d{4}\s*$/.test(this.fAnno) ? Number(this.fAnno) : 0, // no video is of what is no year
       ...(this.fTipoVideo ? { Tipo: this.fTipoVideo } : {}),
       ...(this.fIDUtente ? { IDUtente: this.fIDUtente } : {}),
       ...(this.fVotazione ? { Votazione: true } : {}),

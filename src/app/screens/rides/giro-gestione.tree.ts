@@ -1,5 +1,6 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
+import { settings } from '../../settings.ts';
 import { editor, field, heading } from '../shared/editor.ts';
 import { address, grade, photo } from '../shared/route-fields.ts';
 import { column } from '../shared/page.ts';
@@ -32,7 +33,7 @@ const form = [
     field('Km', 'fldKm', 'Km', amount),
     field('DislivelloPositivo', 'fldDislivelloPositivo', 'Dislivello positivo', amount),
     field('DislivelloNegativo', 'fldDislivelloNegativo', 'Dislivello negativo', amount),
-    field('LinkWhip', 'fldlinkWhipLive', 'Link Whip Live', { placeholder: 'https://' }),
+    field('LinkWhip', 'fldlinkWhipLive', 'Link Whip Live', { placeholder: settings.liveTrackingUrl }),
   ),
   list(
     'IonListDifficolta',

@@ -121,6 +121,11 @@ test('without a search service a place gets its name and its point one by one', 
   await answer('');
   await type('Malga');
   expect(asked).toEqual([]);
+  for (const lat of [43, 44]) {
+    await tap(lat);
+    await answer('');
+  }
+  expect(stored()).toEqual(['44.00000, 9.00000', 44, 9]);
   await choose('Malga');
   await answer('');
   await tap(45);

@@ -40,6 +40,9 @@ const tree = [
 
 const shownPoint = 'last';
 
+const withoutSearch =
+  'La ricerca non è disponibile: scrivi il nome del luogo e tocca la mappa dove si trova.';
+
 /**
  * Here staff choose a place of an event or ride, by its address or on the map. It goes into the document at once; whoever has
  * opened the screen saves it or takes it back.
@@ -127,11 +130,16 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     this.beginAnew();
     const [found] = yield* this.Gmap.geocodeLocation(point);
     if (!isNewest()) return;
-    const text = found?.formatted_address ?? (this.senzaRicerca ? this.Indirizzo || pointText(point) : '');
+    const text = found?.formatted_address ?? (this.senzaRicerca ? this.ownWords || pointText(point) : '');
     if (text) {
       this.place = { text, point };
       this.Indirizzo = this.AutoComplete.filter = text;
     } else if (!this.Avviso.visible) say(this, 'Qui non c’è nessun indirizzo: tocca un altro punto.');
+  }
+  /** What somebody has called the place. The figures of a point don't hold for another one. */
+  private get ownWords(): string {
+    const { point } = this.place;
+    return point && this.Indirizzo === pointText(point) ? '' : this.Indirizzo;
   }
 
   /** What was said of the last attempt does not hold for the next one. */
@@ -140,10 +148,7 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
   }
   segnala(failure: MapFailure): void {
     this.senzaRicerca ||= isWithoutService(failure);
-    say(
-      this,
-      this.senzaRicerca ? 'Scrivi il nome del luogo e tocca la mappa dove si trova.' : failureText(failure),
-    );
+    say(this, this.senzaRicerca ? withoutSearch : failureText(failure));
   }
 }
 publish('GoogleMap', GoogleMap);

@@ -79,6 +79,7 @@ const footer = {
         class: 'Container',
         name: 'cntConferma',
         className: 'padding-horizontal',
+        style: { paddingTop: '4px', paddingBottom: '8px' },
         children: [wideButton('btnConferma', 'Conferma', 'primary', 'conferma')],
       },
     ),

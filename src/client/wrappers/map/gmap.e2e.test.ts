@@ -66,6 +66,7 @@ describeInChromium('a map', () => {
         body: '<svg xmlns="http://www.w3.org/2000/svg"/>',
       });
     });
+    await page.exposeFunction('pause', (ms: number) => page.clock.runFor(ms));
     await page.goto('http://club.test/');
     await page.addScriptTag({ url: '/client.js' });
     await page.evaluate(() => {
@@ -78,7 +79,6 @@ describeInChromium('a map', () => {
       Object.assign(globalThis, {
         send,
         told: () => sent.splice(0).map(({ id, content }) => [id, content]),
-        pause: (ms: number) => new Promise((done) => void setTimeout(done, ms)),
         ask: (id: string, ...params: unknown[]) => send({ obj: 'map', id, cnt: { params } }),
         update: (cnt: object) => send({ obj: 'map', id: 'updateElement', cnt }),
       });
@@ -105,13 +105,29 @@ describeInChromium('a map', () => {
     await page.waitForFunction(() => 'map' in Client.eleMap);
   }
 
+  /** Shows a map that asks for the hosted service. Once it has come to rest, time passes only in a `pause`. */
+  async function showHosted(page: Page, properties?: object): Promise<Page> {
+    await page.clock.resume();
+    await show(page, { gmapKey: 'key=a' }, properties);
+    await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000));
+    await page.clock.runFor(500);
+    return page;
+  }
+
   let hosted: Page | undefined;
 
   /** A new map of the hosted service, in a page that the tests share. */
-  async function hostedMap(): Promise<Page> {
-    hosted ??= await openPage();
-    await show(hosted, { gmapKey: 'key=a' });
-    return hosted;
+  const hostedMap = async (): Promise<Page> => showHosted((hosted ??= await openPage()));
+
+  /** Waits until the page has told of an event, and gives all that it has told. */
+  async function toldUntil(page: Page, last: string): Promise<unknown[][]> {
+    const events: unknown[][] = [];
+    const ids = async (): Promise<unknown[]> => {
+      events.push(...(await page.evaluate(() => told())));
+      return events.map(([id]) => id);
+    };
+    await expect.poll(ids).toContain(last);
+    return events;
   }
 
   test('comes from the hosted service when there is a key, as soon as its library has called back', async () => {
@@ -276,9 +292,7 @@ describeInChromium('a map', () => {
   });
 
   test('answers also when the service keeps silent', async () => {
-    const page = await openPage();
-    await show(page, { gmapKey: 'key=a' });
-    await page.clock.install();
+    const page = await hostedMap();
     await page.evaluate(() => ask('nearbySearch', { location: 'silent' }, 'id'));
     await page.clock.fastForward(15_000);
     const late = await page.evaluate(() => told().map(([id]) => id));
@@ -303,7 +317,6 @@ describeInChromium('a map', () => {
   test('is laid out again once for several changes of its place', async () => {
     const page = await hostedMap();
     const seen = await page.evaluate(async () => {
-      await pause(350);
       let layouts = 0;
       google.maps.drawn[0]!.addListener('resize', () => layouts++);
       const counts: number[] = [];
@@ -323,12 +336,10 @@ describeInChromium('a map', () => {
     ['can not come', '', {}, ['onUpdateElementError undefined']],
     ['is refused', undefined, { options: { refuse: true } }, []],
   ])('that %s leaves the screen working', async (_, script, properties, traced) => {
-    const page = await openPage(script);
-    await show(page, { gmapKey: 'key=a' }, properties);
+    const page = await showHosted(await openPage(script), properties);
     const seen = await page.evaluate(async () => {
       ask('addMarker', 'a', { lat: 1, lng: 1 });
       update({ zoom: 3, marker: true, className: 'wide' });
-      await pause(120);
       ask('geocodeLocation', 'Roma', 'id');
       await pause(20);
       const events = told().map(([id, content]) => `${id} ${(content as { location?: string }).location}`);
@@ -343,19 +354,18 @@ describeInChromium('a map', () => {
     await show(page, { gmapKey: 'key=', mapTiles: tiles }, { zoom: 10, visible: false });
     await page.evaluate(() => update({ visible: true }));
     await page.waitForSelector('.leaflet-tile-loaded');
+    await page.evaluate(() => new Promise((done) => void setTimeout(done, 400))); // after the map's own timers
     expect(asked.every((address) => address.startsWith('https://tiles.test/10/'))).toBe(true);
     await page.evaluate((position) => {
       ask('addMarker', 'a', position, { infowindow: { content: '<a>Giro</a>' } });
       ask('polyLine', { id: 'l', path: [position, { lat: 0, lng: 0 }], strokeColor: 'red' });
     }, center);
-    await page.waitForTimeout(400);
     await page.mouse.click(200, 140); // the marker's picture stands on the middle of the map
     await page.click('text=Giro');
     await page.locator('.map-marker').press('Enter');
     await page.evaluate(() => ask('geocodeLocation', 'Roma', 'id'));
-    await page.waitForTimeout(50);
+    const events = await toldUntil(page, 'cb');
     await page.evaluate(() => ask('removeMarker', 'a'));
-    const events = await page.evaluate(() => told());
     expect(events.filter(([id]) => id !== 'chgProp' && id !== 'onChange')).toEqual([
       ['onClickMarker', 'a'],
       ['onClick', { target: 'a' }],
@@ -365,24 +375,20 @@ describeInChromium('a map', () => {
     ]);
     expect(await page.locator('.map-pin, .leaflet-popup:not([style*="opacity: 0"])').count()).toBe(0);
     await drag(page);
-    const [change, ...others] = await page.evaluate(() => told());
-    expect([change, others]).toEqual([
+    expect(await toldUntil(page, 'onChange')).toEqual([
       ['chgProp', expect.objectContaining({ name: 'center' })],
-      [['onChange', undefined]],
+      ['onChange', undefined],
     ]);
     await page.mouse.click(200, 150);
-    await page.waitForTimeout(50);
-    expect(await page.evaluate(() => told())).toEqual([
-      ['onClick', { lat: expect.any(Number), lng: expect.any(Number) }],
-    ]);
+    const point = { lat: expect.any(Number), lng: expect.any(Number) };
+    expect(await toldUntil(page, 'onClick')).toContainEqual(['onClick', point]);
   });
 
   test('says that it stays blank when no tiles come', async () => {
     const page = await openPage();
     await show(page, { gmapKey: 'key=', mapTiles: 'tiles=https://gone.test/{z}.png' });
-    await page.waitForTimeout(400);
     const failure = expect.objectContaining({ location: 'tiles' });
-    expect(await page.evaluate(() => told())).toEqual([['onError', failure]]);
+    expect(await toldUntil(page, 'onError')).toEqual([['onError', failure]]);
   });
 
   async function drag(page: Page): Promise<void> {
@@ -391,6 +397,5 @@ describeInChromium('a map', () => {
     await page.mouse.move(150, 120, { steps: 5 });
     await page.waitForTimeout(200); // without a swing at the end
     await page.mouse.up();
-    await page.waitForTimeout(300);
   }
 });

@@ -65,8 +65,10 @@ test.each([
   const form = await user.top<Iscrizione>('Iscrizione');
   expect(form.IonListGenitori.visible).toBe(kind === 'a minor');
 
+  const focus = vi.spyOn(form.fldLuogoNascita, 'focus');
   await user.press(form.btnIscriviti);
   await until(() => form.fldLuogoNascita.errorText, 'Inserire il luogo di nascita.');
+  expect(focus).toHaveBeenCalled();
   await user.type(form.fldTelefono, '0');
   await until(() => form.fldTelefono.errorText, '');
   expect(form.fldLuogoNascita.errorText).not.toBe('');

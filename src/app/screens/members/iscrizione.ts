@@ -13,8 +13,12 @@ import { tree } from './iscrizione.tree.ts';
 
 /** The form on which a member applies for the membership of the season that is on. */
 export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tree> {
+  /** The applicant is of age, and needs no parent's consent. */
+  declare bMaggiorenne: boolean;
+
   override onLoad({ maggiorenne }: Routes['Iscrizione']): void {
     const { app, member } = this;
+    this.bMaggiorenne = maggiorenne;
     const application = new CVDB.Iscrizione(app);
     application.inserted = true;
     const { Codice: IDUtente, Nome, Cognome, Email } = member;
@@ -26,7 +30,7 @@ export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tr
     });
     this.dmIscrizione.document = application;
     this.IonTitle.innerText = `Iscrizione ${app.AnnoIscrizioneAttivo}`;
-    this.IonListGenitori.visible = !maggiorenne;
+    this.IonListGenitori.visible = !this.bMaggiorenne;
   }
 
   private get application() {
@@ -38,7 +42,14 @@ export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tr
     const limit = this.app.locale.today().subtract(18, 'years').toDate();
     const faults = applicationFaults(this.application, limit);
     for (const [column, message] of faults) this.application.setError(message, column);
-    return [...faults.values()].some(Boolean);
+    const first = [...faults.keys()].find((column) => faults.get(column));
+    if (first) this.leadTo(first);
+    return first !== undefined;
+  }
+  /** The button ends a long form: with the fault out of sight, a tap on it would seem to do nothing. */
+  private leadTo(column: string): void {
+    const { schema, document } = this.dmIscrizione;
+    schema!.columns[column]!.getElementsToUpdateForRow(document!)[0]?.element.focus();
   }
   togliErrore(_event: unknown, field: RemElem): void {
     const column = field === this.fldDataNascita ? 'DataNascita' : 'DataNascitaGenitore';

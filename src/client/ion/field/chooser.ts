@@ -91,6 +91,9 @@ export abstract class Chooser extends Element {
     this.sendOnChange = takeEvent(names, 'onChange');
     super.attachEvents(names);
   }
+  override focus(): void {
+    this.coverObj.focus();
+  }
   override setError(message?: string, fromServer?: boolean): void {
     super.setError(message, fromServer);
     showError(this, `${this.kind}-error-message`, this.coverObj, message);

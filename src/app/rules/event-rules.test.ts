@@ -92,6 +92,7 @@ test.each([
   ['ride', 'meal', late, 'join'],
   ['meal', 'ride', '', 'bookMeal leaveRide'],
   ['meal', 'ride', late, late],
+  ['meal', 'ride meal', late, late],
   ['meal', 'meal', '', ''],
 ])('who wants "%s" and has "%s" (meal: "%s") gets "%s"', (wish, held, refusal, outcome) => {
   const places = (text: string) => ({ ride: text.includes('ride'), meal: text.includes('meal') });

@@ -15,7 +15,8 @@ export type JoinPlan = { refusal: string } | { steps: JoinStep[] };
  */
 export function planJoin(wish: Places, held: Places, mealRefusal: string): JoinPlan {
   if (!wish.ride && !wish.meal) return { refusal: "Non partecipi ne all'evento ne al terzo tempo" };
-  if (wish.meal && !held.meal && mealRefusal) return { refusal: mealRefusal };
+  const keepsMeal = wish.ride && held.meal; // whoever joins the ride late keeps the place at the table
+  if (wish.meal && !keepsMeal && mealRefusal) return { refusal: mealRefusal };
   if (wish.ride) return { steps: ['join'] };
   const steps: JoinStep[] = [];
   if (!held.meal) steps.push('bookMeal');

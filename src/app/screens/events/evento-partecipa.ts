@@ -75,17 +75,17 @@ export class EventoPartecipa extends clubScreen(tree) implements HandlersOf<type
   }
   *partecipa(): Waiting<void> {
     const { app, event } = this;
+    const people = this.readPeople();
     const wish = { ride: this.IonToggleEvento.checked, meal: this.IonToggleTT.checked };
     const plan = planJoin(wish, { ride: this.partEvento, meal: this.partTT }, event.checkPrenTT());
-    const outcome = 'refusal' in plan ? plan.refusal : yield* this.take(plan.steps, wish.meal);
+    const outcome = 'refusal' in plan ? plan.refusal : yield* this.take(plan.steps, wish.meal, people);
     if (outcome === 'OK') this.pop('Home');
     else if (outcome === 'ERR') yield* saveFailed(app);
     else yield* warning(app, outcome);
   }
   /** "OK", "ERR", or why it can't be. */
-  private *take(steps: readonly JoinStep[], meal: boolean): Waiting<string> {
+  private *take(steps: readonly JoinStep[], meal: boolean, people: number): Waiting<string> {
     const { event, member, partEvento, partTT } = this;
-    const people = this.readPeople();
     const company = String(this.fldConChi.value ?? '');
     for (const step of steps) {
       if (step === 'join') {

@@ -427,6 +427,8 @@ ${colourRules}
 }
 /* A disabled field keeps taps from its row. */
 .item-indirizzo-ghost .text-input {
+  padding-right: 32px; /* the pin's room */
+  text-overflow: ellipsis;
   pointer-events: none;
 }
 .item-indirizzo-ghost ion-icon {

@@ -1,6 +1,7 @@
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { TipoAttivita } from '../../documents/tipo-attivita.ts';
+import { settings } from '../../settings.ts';
 import { vltContattiInfo, vltLocation } from '../../values/club-lists.ts';
 import {
   dateTime,
@@ -72,8 +73,8 @@ const form = [
     field('Durata', 'fldDurata', 'Durata', {}),
     field('Km', 'fldKm', 'Km', { type: 'number', min: 0 }),
     field('DislivelloPositivo', 'fldDislivelloPositivo', 'Dislivello positivo', { type: 'number', min: 0 }),
-    field('DislivelloNegativo', 'fldDislivelloNegativo', 'Dislivello negativo', { type: 'number', min: 0 }),
-    field('LinkWhipLive', 'fldLinkWhipLive', 'Link Whip Live', { placeholder: 'https://' }),
+    field('DislivelloNegativo', 'fldDislivelloNegativo', 'Dislivello negativo', { type: 'number' }), // some write -300
+    field('LinkWhipLive', 'fldLinkWhipLive', 'Link Whip Live', { placeholder: settings.liveTrackingUrl }),
     field('LinkFacebook', 'fldlinkFacebook', 'Link foto', {}),
     field('LinkFocus', 'fldLinkFocus', 'Link Focus', {}),
     field('LinkSantaCruz', 'fldLinkSantaCruz', 'Link SantaCruz', {}),

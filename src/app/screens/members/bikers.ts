@@ -7,7 +7,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { page } from '../shared/page.ts';
+import { columnWidth, page } from '../shared/page.ts';
 
 const tree = [
   page('IonNavBar', 'Bikers', [
@@ -15,7 +15,7 @@ const tree = [
       class: 'Container',
       name: 'bikersContainer',
       className: 'partecipanti-wizard',
-      style: { padding: '4px' },
+      style: { ...columnWidth, padding: '4px' },
       children: [
         {
           class: 'Container',
@@ -24,7 +24,6 @@ const tree = [
           style: {
             flex: '0 0 calc(33.33% - 8px)',
             minWidth: '0',
-            maxWidth: '180px',
             margin: '4px',
             borderRadius: '8px',
           },

@@ -46,8 +46,6 @@ export const tree = [
           heading('Divider', 'DATA DI ACQUISTO'),
           labelAbove('LabelMese', 'Mese'),
           select('Mese', 'fldMese', 'Mese', {
-            label: 'Mese',
-            labelPosition: 'hidden',
             list: vltMesi.getValues().map(({ n, v }) => ({ n, v: String(v) })),
           }),
           labelAbove('LabelAnno', 'Anno'),

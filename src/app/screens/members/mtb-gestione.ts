@@ -7,7 +7,7 @@ import { missingOfBike } from '../../rules/bike.ts';
 import { vlTipoFoto } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveFailed } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
 import { tree } from './mtb-gestione.tree.ts';
 
 /** The form for a new bike, or for one of the member's. */
@@ -34,9 +34,7 @@ export class MtbGestione extends clubScreen(tree) implements HandlersOf<typeof t
   }
 
   *salva(): Waiting<void> {
-    if (!(yield* this.verificaCampi())) return;
-    if (yield* this.dmMtb.save()) this.pop();
-    else yield* saveFailed(this.app);
+    if (yield* this.verificaCampi()) yield* saveAndLeave(this, this.dmMtb);
   }
   *verificaCampi(): Waiting<boolean> {
     const heading = "E' necessario inserire i seguenti campi: ";

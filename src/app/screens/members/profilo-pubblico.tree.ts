@@ -4,18 +4,10 @@ import { Mtb } from '../../documents/mtb.ts';
 import { Utente } from '../../documents/utente.ts';
 import { resources } from '../../resources.ts';
 import { barButton, barButtons } from '../shared/editor.ts';
+import { nothing } from '../shared/nothing.ts';
 import { column, page } from '../shared/page.ts';
 import { pastEvent } from '../shared/past-event.ts';
 import { bikeRow, bikeTexts } from './bike-row.ts';
-
-const nothing = <const N extends string, const T extends string>(name: N, text: T, innerText: string) =>
-  ({
-    class: 'Container',
-    name,
-    className: 'padding',
-    visible: false,
-    children: [{ class: 'IonText', name: text, type: 'h5', alignment: 'center', innerText }],
-  }) as const;
 
 export const tree = [
   page(
@@ -45,7 +37,7 @@ export const tree = [
           class: 'IonSegment',
           name: 'IonSegment',
           color: 'secondary',
-          style: { width: 'auto', margin: '0 8px' },
+          style: { width: 'auto', margin: '0 8px 8px' },
           children: [
             {
               class: 'IonSegmentButton',
@@ -67,7 +59,7 @@ export const tree = [
           name: 'cntMTB',
           children: [
             { class: 'IonList', name: 'ListMTB', children: [bikeRow('tplMTB', 'tmbMTB', 'apriMtb')] },
-            nothing('NessunaMtb', 'txtNoMTB', 'Nessuna MTB presente'),
+            nothing('NessunaMtb', 'Nessuna MTB presente', 'txtNoMTB'),
           ],
         },
         {
@@ -75,7 +67,7 @@ export const tree = [
           name: 'cntGiri',
           children: [
             { class: 'IonList', name: 'ListGiri', children: [pastEvent('tplGiri', 'apriGiro')] },
-            nothing('NessunGiro', 'txtNoGiri', 'Non ha partecipato a nessun evento'),
+            nothing('NessunGiro', 'Non ha partecipato a nessun evento', 'txtNoGiri'),
           ],
         },
       ),

@@ -4,7 +4,7 @@ import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { Utente } from '../../documents/utente.ts';
 import { vlTipoFoto } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { saveFailed } from '../shared/dialogs.ts';
+import { saveAndLeave } from '../shared/dialogs.ts';
 import { bindSwitches, isComplete } from '../shared/profile-form.ts';
 import { tree } from './profilo.tree.ts';
 
@@ -27,8 +27,7 @@ export class Profilo extends clubScreen(tree) implements HandlersOf<typeof tree>
     this.btnSalva.disabled = !isComplete(this);
   }
   *salva(): Waiting<void> {
-    if (yield* this.dmUtente.save()) this.pop();
-    else yield* saveFailed(this.app);
+    yield* saveAndLeave(this, this.dmUtente);
   }
   *cambiaFoto(): Waiting<void> {
     yield* this.app.openMenuFoto(vlTipoFoto.Avatar);

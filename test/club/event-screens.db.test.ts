@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { prove } from '../../src/app/cloud/login.ts';
 import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
@@ -11,17 +11,17 @@ import type { EventoPartecipa } from '../../src/app/screens/events/evento-partec
 import { ClubSession } from '../../src/app/session.ts';
 import { publish } from '../../src/server/core/namespace.ts';
 import { setSessionClass } from '../../src/server/core/session/session.ts';
-import type { View } from '../../src/server/core/ui/view.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
-import { FakeClient, startProcess } from '../setup/session.ts';
+import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, usePeople } from './people.ts';
 import { databaseOf, store, useClub } from './session.ts';
+import { ClubUser } from './user.ts';
 
 const club = useClub();
 usePeople(club);
 
-let client: FakeClient;
+let user: ClubUser;
 let app: ClubSession;
 let who = 'ada';
 
@@ -44,25 +44,11 @@ beforeEach(() => {
 
 const enter = async (name: string): Promise<void> => {
   who = name;
-  client = new FakeClient();
-  await client.start();
-  app = client.session as ClubSession;
-  await topIs('Home');
+  user = new ClubUser();
+  await user.start();
+  app = user.app;
+  await user.top('Home');
 };
-
-/** Waits for the screen on top. */
-async function topIs<V extends View>(name: string): Promise<V> {
-  await vi.waitFor(() => expect(app.main.getActivePage()?.className).toBe(name), 3000);
-  return app.main.getActivePage() as V;
-}
-const press = ({ id: obj }: { id: string }): Promise<unknown> => client.send({ obj, id: 'onClick' });
-const type = ({ id: obj }: { id: string }, value: unknown, name = 'value'): Promise<unknown> =>
-  client.send({ obj, id: 'chgProp', content: { name, value } });
-/** Waits for a question or a message, and answers it. */
-async function answer(res: number): Promise<void> {
-  await vi.waitFor(() => expect(Object.keys(app.popupBoxCallback)).toHaveLength(1), 3000);
-  await client.send({ id: 'popupBoxReturn', content: { cbId: Object.keys(app.popupBoxCallback)[0], res } });
-}
 
 const events = async (): Promise<Evento[]> =>
   (await outcome(CVDB.Evento.loadCollection(club.open(), {}, { orderBy: 'DaData' }))).getLoopCollection();
@@ -70,8 +56,8 @@ const events = async (): Promise<Evento[]> =>
 async function detailOf(Codice: string): Promise<EventoDettaglio> {
   const doEv = (await outcome(CVDB.Evento.loadByKey(app, { Codice })))!;
   app.main.push('EventoDettaglio', { doEv, storia: false });
-  const detail = await topIs<EventoDettaglio>('EventoDettaglio');
-  await vi.waitFor(() => expect(detail.IonCard.visible).toBe(true), 3000);
+  const detail = await user.top<EventoDettaglio>('EventoDettaglio');
+  await expect.poll(() => detail.IonCard.visible).toBe(true);
   return detail;
 }
 
@@ -79,9 +65,9 @@ test('staff announce an event, change it and make another one of it; a member jo
   const TipoAttivita = (await store(club.open(), 'TipoAttivita', { Titolo: 'Enduro', Ordine: 1 })).Codice;
   await enter('ada');
   app.main.push('EventoGestione');
-  let form = await topIs<EventoGestione>('EventoGestione');
-  await press(form.btnSalva);
-  await answer(0);
+  let form = await user.top<EventoGestione>('EventoGestione');
+  await user.press(form.btnSalva);
+  await user.answer(0);
   for (const [field, value] of [
     [form.sltTipoAttivita, TipoAttivita],
     [form.fldLocation, 'B'],
@@ -91,46 +77,46 @@ test('staff announce an event, change it and make another one of it; a member jo
     [form.fldPosti, 5],
     [form.fldOraRitrovo, '2099-05-11T09:00:00+02:00'],
   ] as const) {
-    await type(field, value);
+    await user.type(field, value);
   }
   form.dmEvento.document!.LuogoRitrovo = 'Lido'; // as the map does
-  for (const toggle of [form.IonToggle, form.IonToggleNotif]) await type(toggle, true, 'checked');
-  await client.send({ obj: form.IonToggle.id, id: 'onChange' });
+  for (const toggle of [form.IonToggle, form.IonToggleNotif]) await user.type(toggle, true, 'checked');
+  await user.send({ obj: form.IonToggle.id, id: 'onChange' });
   expect(form.cntTerzoTempo.visible).toBe(true);
   form.dmEvento.document!.LuogoTT = 'Via Roma 1';
-  await type(form.fldNomeLuogoTT, 'Trattoria');
-  await type(form.fldOraTT, '2099-05-11T13:00:00+02:00');
-  await type(form.fldDataScadenza, '2099-05-10T13:00:00+02:00');
-  await press(form.btnSalva);
-  await topIs('Home');
+  await user.type(form.fldNomeLuogoTT, 'Trattoria');
+  await user.type(form.fldOraTT, '2099-05-11T13:00:00+02:00');
+  await user.type(form.fldDataScadenza, '2099-05-10T13:00:00+02:00');
+  await user.press(form.btnSalva);
+  await user.top('Home');
   const [first] = await events();
   expect(first).toMatchObject({ Titolo: 'Giro del lago', Stato: 'I', PostiDisponibili: 5 });
   expect(await memosAbout(club, first!.Codice)).toBe('E');
 
   let detail = await detailOf(first!.Codice);
-  await press(detail.btnEdit);
-  form = await topIs<EventoGestione>('EventoGestione');
-  await type(form.fldTitolo, 'Giro dei due laghi');
-  await press(form.btnSalva);
-  await topIs('EventoDettaglio');
-  await vi.waitFor(() => expect(detail.Title.innerText).toBe('Giro dei due laghi'), 3000);
-  await press(detail.btnEdit);
-  form = await topIs<EventoGestione>('EventoGestione');
-  await type(form.fldTitolo, 'Un altro giro');
-  await press(form.btnDuplica);
-  await answer(1);
-  await press(form.btnSalva);
-  await answer(0); // it has no day yet
-  await type(form.fldDaData, '2099-05-18T10:00:00+02:00');
-  await press(form.btnSalva);
-  await topIs('Home');
+  await user.press(detail.btnEdit);
+  form = await user.top<EventoGestione>('EventoGestione');
+  await user.type(form.fldTitolo, 'Giro dei due laghi');
+  await user.press(form.btnSalva);
+  await user.top('EventoDettaglio');
+  await expect.poll(() => detail.Title.innerText).toBe('Giro dei due laghi');
+  await user.press(detail.btnEdit);
+  form = await user.top<EventoGestione>('EventoGestione');
+  await user.type(form.fldTitolo, 'Un altro giro');
+  await user.press(form.btnDuplica);
+  await user.answer(1);
+  await user.press(form.btnSalva);
+  await user.answer(0); // it has no day yet
+  await user.type(form.fldDaData, '2099-05-18T10:00:00+02:00');
+  await user.press(form.btnSalva);
+  await user.top('Home');
   expect((await events()).map(({ Titolo }) => Titolo)).toEqual(['Giro dei due laghi', 'Un altro giro']);
   expect(await memosAbout(club, first!.Codice)).toBe('E');
 
   detail = await detailOf((await events())[1]!.Codice);
-  await press(detail.btnElimina);
-  await answer(1);
-  await topIs('Home');
+  await user.press(detail.btnElimina);
+  await user.answer(1);
+  await user.top('Home');
   expect(await events()).toHaveLength(1);
 
   await enter('bruno');
@@ -139,18 +125,18 @@ test('staff announce an event, change it and make another one of it; a member jo
     return found.getLoopCollection().map(({ Tipo, NumeroTT }) => [Tipo, NumeroTT]);
   };
   const choose = async (ride: boolean, meal: boolean): Promise<void> => {
-    const choice = await topIs<EventoPartecipa>('EventoPartecipa');
-    await vi.waitFor(() => expect(choice.btnPartecipa.disabled).toBe(false), 3000);
-    await type(choice.IonToggleEvento, ride, 'checked');
-    await type(choice.IonToggleTT, meal, 'checked');
-    await press(choice.TerzoTempo);
-    if (meal) await type(choice.fldPartecipantiTT, 3);
-    await press(choice.btnPartecipa);
-    await topIs('Home');
+    const choice = await user.top<EventoPartecipa>('EventoPartecipa');
+    await expect.poll(() => choice.btnPartecipa.disabled).toBe(false);
+    await user.type(choice.IonToggleEvento, ride, 'checked');
+    await user.type(choice.IonToggleTT, meal, 'checked');
+    await user.press(choice.TerzoTempo);
+    if (meal) await user.type(choice.fldPartecipantiTT, 3);
+    await user.press(choice.btnPartecipa);
+    await user.top('Home');
   };
   detail = await detailOf(first!.Codice);
   expect([detail.btnPartecipa.label, detail.btnElimina.visible]).toEqual(['Parteciperò', false]);
-  await press(detail.btnPartecipa);
+  await user.press(detail.btnPartecipa);
   await choose(true, true);
   expect(await places()).toEqual([
     ['E', null],
@@ -160,17 +146,17 @@ test('staff announce an event, change it and make another one of it; a member jo
   await choose(false, true);
   expect(await places()).toEqual([['T', 3]]);
   detail = await detailOf(first!.Codice);
-  await press(detail.btnPartecipa);
+  await user.press(detail.btnPartecipa);
   await choose(true, false);
   expect(await places()).toEqual([['E', null]]);
   detail = await detailOf(first!.Codice);
   expect(detail.btnPartecipa.label).toBe('Partecipo');
-  await press(detail.btnPartecipa);
-  await answer(1);
-  await vi.waitFor(() => expect(detail.btnPartecipa.label).toBe('Parteciperò'), 3000);
+  await user.press(detail.btnPartecipa);
+  await user.answer(1);
+  await expect.poll(() => detail.btnPartecipa.label).toBe('Parteciperò');
   expect(detail.TitoloPartecipanti.innerText).toBe('Partecipanti (0)');
   expect(await places()).toEqual([]);
-}, 30_000);
+});
 
 test('staff see what was paid for an event, and correct the newest of two deposits', async () => {
   await enter('ada');
@@ -197,29 +183,27 @@ test('staff see what was paid for an event, and correct the newest of two deposi
   }
   const detail = await detailOf(event.Codice);
   detail.btnAcconti.visible = true; // no member gets to see it
-  await press(detail.btnAcconti);
-  const bikers = await topIs<AccontiBikers>('AccontiBikers');
+  await user.press(detail.btnAcconti);
+  const bikers = await user.top<AccontiBikers>('AccontiBikers');
   expect(bikers.IonTitle.innerText).toBe('Bikers (1) - Tot. 30.3 €');
   const tile = (): AccontiBikers['Template'] => bikers.dmUtente.rows[0]!.element as never;
-  await vi.waitFor(() => expect(tile().Quota.innerText).toBe('10.1 €'), 3000);
-  await press(tile());
-  const form = await topIs<AccontiGestione>('AccontiGestione');
+  await expect.poll(() => tile().Quota.innerText).toBe('10.1 €');
+  await user.press(tile());
+  const form = await user.top<AccontiGestione>('AccontiGestione');
   expect(form.dmAcconto.document!.Importo).toBe(10.1);
-  await type(form.fldImporto, 25.5);
-  await press(form.btnSalva);
-  await topIs('AccontiBikers');
-  await vi.waitFor(() => expect(tile().Quota.innerText).toBe('25.5 €'), 3000);
-  await vi.waitFor(() => expect(bikers.IonTitle.innerText).toBe('Bikers (1) - Tot. 45.7 €'), 3000);
-  await press(bikers.btnElenco);
-  const list = await topIs<AccontiElenco>('AccontiElenco');
+  await user.type(form.fldImporto, 25.5);
+  await user.press(form.btnSalva);
+  await user.top('AccontiBikers');
+  await expect.poll(() => tile().Quota.innerText).toBe('25.5 €');
+  await expect.poll(() => bikers.IonTitle.innerText).toBe('Bikers (1) - Tot. 45.7 €');
+  await user.press(bikers.btnElenco);
+  const list = await user.top<AccontiElenco>('AccontiElenco');
   const lines = (): string[] =>
     list.dmAcconti.rows.map((row) => {
       const { IonLabel1, Badge1 } = row!.element as unknown as AccontiElenco['ItemAcconti'];
       return `${IonLabel1.DataAcconto.innerText} ${IonLabel1.nickUtente.innerText} ${Badge1.innerText}`;
     });
-  await vi.waitFor(
-    () =>
-      expect(lines()).toEqual(['11/05/2024 bruno 25.5', '10/05/2024 carla 20.2', '09/05/2024 bruno null']),
-    3000,
-  );
+  await expect
+    .poll(lines)
+    .toEqual(['11/05/2024 bruno 25.5', '10/05/2024 carla 20.2', '09/05/2024 bruno null']);
 });

@@ -49,8 +49,7 @@ const enter = async (name: string): Promise<Tesseramento> => {
   await user.start();
   return user.top('Tesseramento');
 };
-const until = (what: () => unknown, expected: unknown): Promise<void> =>
-  vi.waitFor(async () => expect(await what()).toEqual(expected), 3000);
+const until = (what: () => unknown, expected: unknown): Promise<void> => expect.poll(what).toEqual(expected);
 
 const printed = vi.spyOn(CVDB.Utils, 'stampaLiberatoria');
 

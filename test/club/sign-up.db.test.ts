@@ -56,8 +56,7 @@ const visit = async (): Promise<{ user: ClubUser; intro: Intro }> => {
   await user.start();
   return { user, intro: await user.top<Intro>('Intro') };
 };
-const until = (what: () => unknown, expected: unknown): Promise<void> =>
-  vi.waitFor(() => expect(what()).toEqual(expected), 3000);
+const until = (what: () => unknown, expected: unknown): Promise<void> => expect.poll(what).toEqual(expected);
 
 /** Fills in the form; whoever does so has read the notice. */
 async function fillIn(user: ClubUser, email: string, ...passwords: [string, string]): Promise<Registrazione> {
@@ -187,7 +186,7 @@ test('members see of each other what each of them allows', async () => {
     await until(() => list.IonTitle.innerText, 'Bikers (3)');
     await until(() => list.dmUtente.rows.map((row) => row?.NickName), ['Adina', 'Bice', 'zeno']);
     const box = list.dmUtente.rows[place]!.element as unknown as Bikers['Template'];
-    expect(box.style['backgroundColor']).toBe(place === 1 ? '#FFC708' : '#fff');
+    await until(() => box.style['backgroundColor'], place === 1 ? '#FFC708' : '#fff');
     await user.press(box);
     const profile = await user.top<ProfiloPubblico>('ProfiloPubblico');
     await until(() => profile.dmMtb.length, 1);

@@ -3,6 +3,9 @@ import type { ClubSession } from '../../src/app/session.ts';
 import type { View } from '../../src/server/core/ui/view.ts';
 import { FakeClient } from '../setup/session.ts';
 
+/** Milliseconds; a step takes few of them, but the machine may be busy. */
+const patience = 10_000;
+
 /** Somebody with the app in hand, who waits for what comes of each step. */
 export class ClubUser extends FakeClient {
   get app(): ClubSession {
@@ -10,7 +13,7 @@ export class ClubUser extends FakeClient {
   }
   /** Waits for the screen on top. */
   async top<V extends View>(name: string): Promise<V> {
-    await vi.waitFor(() => expect(this.app.main.getActivePage()?.className).toBe(name), 3000);
+    await vi.waitFor(() => expect(this.app.main.getActivePage()?.className).toBe(name), patience);
     return this.app.main.getActivePage() as V;
   }
   async press({ id: obj }: { id: string }): Promise<void> {
@@ -28,7 +31,7 @@ export class ClubUser extends FakeClient {
       const open = contents.find((cnt) => cnt?.cbId === cbId && cbId !== undefined);
       if (!open) throw new Error('Nothing is asked');
       return open;
-    }, 3000);
+    }, patience);
     await this.send({ id: 'popupBoxReturn', content: { cbId: popup.cbId, res } });
     return popup.options.message;
   }

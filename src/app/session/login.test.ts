@@ -105,6 +105,14 @@ test('a phone without pushes lets its member in', async () => {
 });
 
 const stored = { cvrem: 'anna@example.org', cvrpw: 'token-0' };
+
+test('a page that loads anew while a refusal shows gets the intro', async () => {
+  await start({ verificaTokenAccesso: null }, stored);
+  app.processStart([{ id: 'onStart' }], undefined, true);
+  await turns(10);
+  expect(opened).toEqual([['Intro']]);
+});
+
 test.each<[string, Answers, object | undefined, boolean, unknown[]]>([
   ['a visitor sees the intro', {}, undefined, false, ['Intro']],
   ['after a logout, too', {}, { cvrem: '', cvrpw: '' }, false, ['Intro']],

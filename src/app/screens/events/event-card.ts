@@ -167,6 +167,7 @@ type Head = ClubScreen & Named<typeof picture | (typeof titleAndDays)[number]>;
 type Figures = Named<Below<(typeof rideFigures)[number]>>;
 
 export function showHead({ app, Image, Data }: Head, event: Evento): void {
+  Image.visible = Boolean(event.FileFoto); // a browser would show its name beside a torn picture
   if (event.FileFoto) Image.src = CVDB.Utils.getFoto(app, event.FileFoto);
   Data.innerText = dayLine(event, formatOf(app));
 }

@@ -1,11 +1,10 @@
-import { getClassByName, publish } from '../../server/core/namespace.ts';
-import { log } from '../../server/core/process/log.ts';
+import { publish } from '../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../server/core/ui/definition.ts';
 import type { RemElem } from '../../server/core/ui/rem-elem.ts';
 import { screen } from '../../server/core/ui/view.ts';
 import { dismissNotice, pushBehindNotice, showNotice } from '../screens/shared/loading.ts';
 import type { ClubSession } from '../session.ts';
-import { MainPage, type ScreenRef } from './main-page.ts';
+import { MainPage } from './main-page.ts';
 import { menuEntry, menuTargets, slowEntries, type MenuName } from './menu-entries.ts';
 
 const tree = [
@@ -52,13 +51,6 @@ export class Main extends screen(tree, MainPage) implements HandlersOf<typeof tr
   declare readonly app: ClubSession;
   /** Ends the notice that the cloud is out of reach. */
   declare private connected?: () => void;
-
-  override push(what: ScreenRef, options?: unknown): void {
-    if (typeof what === 'string' && !getClassByName(what)) {
-      log('WARN', `The screen ${what} does not come with this package`, 'Main.push');
-      (options as { ready?(): void } | undefined)?.ready?.();
-    } else super.push(what, options);
-  }
 
   /** A form that is swiped away takes its changes back, as it does for its back button. */
   override edgeSwipe(side: 'left' | 'right'): void {

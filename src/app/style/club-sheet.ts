@@ -33,6 +33,8 @@ const letters = Object.entries(weights)
   .join('');
 
 const orange = '#FF9800';
+/** The theme's red is too dark for letters on a card. */
+const lightRed = '#ff5252';
 const colours: Readonly<Record<string, string>> = {
   white: '#fff',
   ...Object.fromEntries(
@@ -41,7 +43,7 @@ const colours: Readonly<Record<string, string>> = {
     ),
   ),
   orange,
-  danger: '#ff5252', // the theme's red is too dark for letters on a card
+  danger: lightRed,
 };
 const backgrounds: Readonly<Record<string, string>> = {
   primary: '$primary',
@@ -127,6 +129,9 @@ ion-card h3,
 ion-card p {
   color: inherit;
 }
+ion-card .text-danger {
+  color: ${lightRed} !important;
+}
 
 .button {
   font-weight: 600;
@@ -150,6 +155,13 @@ ion-tabs > ion-tabbar::before {
 .toolbar-title {
   font-weight: 600;
 }
+@media (max-width: 575px) {
+  .long-title .toolbar-title {
+    font-size: 1.5rem;
+    line-height: 1.2;
+    white-space: normal;
+  }
+}
 .toolbar[dark] .toolbar-background,
 .menu-inner .toolbar-background {
   background: $darksoft;
@@ -171,7 +183,7 @@ ion-tabbar .tab-button {
   padding-left: 0;
 }
 ion-tabbar .tab-button .tab-button-text {
-  font-size: 1.15rem;
+  font-size: min(1.15rem, 3.1vw);
 }
 ion-tabbar .has-icon .tab-badge {
   right: calc(50% - 22px);

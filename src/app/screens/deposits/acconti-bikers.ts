@@ -7,9 +7,9 @@ import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { barButton } from '../shared/editor.ts';
+import { barButton, barButtons } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
-import { page } from '../shared/page.ts';
+import { column, page } from '../shared/page.ts';
 import { loadDeposits, totalOf } from './event-deposits.ts';
 
 const tree = [
@@ -17,7 +17,7 @@ const tree = [
     'IonNavBar',
     'Bikers',
     [
-      {
+      column({
         class: 'IonCard',
         name: 'IonCard',
         children: [
@@ -52,13 +52,9 @@ const tree = [
             ],
           },
         ],
-      },
+      }),
     ],
-    {
-      class: 'IonButtons',
-      name: 'IonButtons',
-      children: [barButton('btnElenco', 'list', 'Elenco acconti', 'apriElenco')],
-    },
+    barButtons(barButton('btnElenco', 'list', 'Elenco acconti', 'apriElenco')),
   ),
   {
     class: 'Collection',
@@ -80,9 +76,11 @@ export class AccontiBikers extends clubScreen(tree) implements HandlersOf<typeof
 
   override *onLoad({ evento, coll, totale }: Routes['AccontiBikers']): Waiting<void> {
     this.evento = evento;
+    this.IonTitle.addClass('long-title');
     const bikers = coll ?? (yield* CVDB.Utente.loadCollection(this.app));
     this.numBikers = bikers.length;
     this.showTotal(totale ?? 0);
+    this.IonCard.visible = bikers.length > 0;
     this.dmUtente.collection = bikers;
   }
   override *onBack(): Waiting<void> {

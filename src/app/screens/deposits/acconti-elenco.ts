@@ -6,7 +6,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { patterns } from '../../rules/event-text.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
-import { page } from '../shared/page.ts';
+import { columnWidth, page } from '../shared/page.ts';
 
 const text = <const N extends string>(name: N) => ({ class: 'IonText', name }) as const;
 
@@ -15,6 +15,7 @@ const tree = [
     {
       class: 'Container',
       name: 'ListContainerAcconti',
+      style: columnWidth,
       children: [
         {
           class: 'IonList',
@@ -24,6 +25,7 @@ const tree = [
               class: 'IonItem',
               name: 'ItemAcconti',
               detail: 'none',
+              wrapText: true,
               color: 'dark',
               style: { minHeight: '80px' },
               children: [

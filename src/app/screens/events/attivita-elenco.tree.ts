@@ -56,6 +56,7 @@ export const tree = [
         {
           class: 'Container',
           name: 'nessuneventocnt',
+          className: 'padding-horizontal',
           visible: false,
           children: [{ class: 'IonText', name: 'nessuneventotext', type: 'h3', alignment: 'center' }],
         },

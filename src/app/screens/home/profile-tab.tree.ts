@@ -99,7 +99,7 @@ export const profileTab = {
         {
           class: 'Container',
           name: 'AvatarContainer',
-          className: 'd-flex justify-content-center bg-dark',
+          className: 'd-flex justify-content-center bg-dark padding narrow',
           children: [
             {
               class: 'Image',

@@ -25,6 +25,7 @@ const tree = [
     {
       class: 'IonList',
       name: 'IonList',
+      className: 'narrow',
       children: [
         row('Versione', 'VersioneApp', 'v. app 1.2.0', true),
         row('Nome', 'VersioneApp', 'Nome'),

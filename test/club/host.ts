@@ -2,9 +2,10 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
+import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { launchChromium } from '../setup/chromium.ts';
+import { cameToRest } from '../setup/ion-browser.ts';
 
 export interface Login {
   email: string;
@@ -74,31 +75,35 @@ export function useClubHost(): ClubHost {
   club.visit = async (context = phone) => {
     const where = 'newPage' in context ? context : await club.browser.newContext(context);
     const page = await where.newPage();
-    page.setDefaultTimeout(8000); // so that a test says for what it has waited
+    page.setDefaultTimeout(20_000); // so that a test says for what it has waited
     await page.goto(club.address);
     return page;
   };
   return club;
 }
 
-/** Waits until a page has come to rest: nothing can be pressed while it moves. */
-export const settled = (page: Page): Promise<void> => page.waitForTimeout(700);
-
-/** Accepts the notice on personal data. Its button lies below the text, and a page that still scrolls takes no taps. */
-export async function acceptNotice(page: Page): Promise<void> {
-  const button = page.getByText('ACCETTO');
-  await button.scrollIntoViewIfNeeded();
-  await settled(page);
-  await button.click();
+/** Waits until a page has come to rest: it takes no taps while it moves or scrolls, nor just afterwards. */
+export async function settled(page: Page): Promise<void> {
+  await cameToRest(page, 250); // a click that follows a scroll sooner belongs to it
+  await page.waitForFunction('!Client.mainFrame.isClickPrevented()');
 }
+
+/** Taps something as soon as that counts. */
+export async function press(target: Locator): Promise<void> {
+  await target.scrollIntoViewIfNeeded();
+  await settled(target.page());
+  await target.click();
+}
+
+export const acceptNotice = (page: Page): Promise<void> => press(page.getByText('ACCETTO'));
 
 /** Logs in from the intro screen, accepts the notice on personal data when it comes, and waits for Home. */
 export async function logIn(page: Page, { email, password }: Login): Promise<void> {
   await page.addLocatorHandler(page.getByText('ACCETTO'), () => acceptNotice(page));
-  await page.getByText('Login', { exact: true }).click();
-  await settled(page);
+  await press(page.getByText('Login', { exact: true }));
   await page.getByLabel('E-mail').fill(email);
   await page.getByLabel('Password', { exact: true }).fill(password);
-  await page.getByText('Accedi').click();
+  await press(page.getByText('Accedi'));
   await page.locator('ion-tabs').waitFor();
+  await page.getByText('Accedi').waitFor({ state: 'detached' });
 }

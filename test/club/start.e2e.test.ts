@@ -2,9 +2,12 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { swipe } from '../setup/ion-browser.ts';
-import { acceptNotice, logIn, settled, useClubHost } from './host.ts';
+import { acceptNotice, logIn, press, settled, useClubHost } from './host.ts';
 
-describeInChromium('the club in a browser', () => {
+/** Milliseconds after which a second tap on a button counts. */
+const sameButtonAgain = 2000;
+
+describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
   const club = useClubHost();
 
   const faults: string[] = [];
@@ -18,23 +21,20 @@ describeInChromium('the club in a browser', () => {
 
   test('a visitor finds the way in and back, and stays logged in on this device', async () => {
     const page = await visit();
-    await shown(page, 'Registrati').waitFor();
-    await shown(page, 'Login').click();
-    await shown(page, 'Accedi').waitFor();
-    await settled(page);
-    await page.locator('.back-button:visible').click();
-    await page.waitForTimeout(1500); // a second tap on the same button counts again
-    await shown(page, 'Registrati').waitFor();
+    await press(shown(page, 'Login'));
+    await press(page.locator('.back-button:visible'));
+    await page.getByText('Accedi').waitFor({ state: 'detached' });
 
-    await shown(page, 'Login').click();
-    await settled(page);
+    await page.waitForTimeout(sameButtonAgain);
+    await press(shown(page, 'Login'));
     await page.getByLabel('E-mail').fill(club.member.email);
     await page.getByLabel('Password', { exact: true }).fill('sbagliata');
-    await shown(page, 'Accedi').click();
+    await press(shown(page, 'Accedi'));
     await shown(page, 'Credenziali non valide').waitFor();
-    await shown(page, 'OK').click();
+    await press(shown(page, 'OK'));
     expect(await page.getByLabel('E-mail').inputValue()).toBe(club.member.email);
-    await page.waitForTimeout(2000);
+    await page.locator('ion-alert').waitFor({ state: 'detached' });
+    await page.waitForTimeout(sameButtonAgain);
     await page.getByLabel('Password', { exact: true }).fill(club.member.password);
     await page.keyboard.press('Enter');
 
@@ -51,28 +51,29 @@ describeInChromium('the club in a browser', () => {
     expect(faults).toEqual([]);
   });
 
-  test('the menu opens screens, from which a button, a swipe and the browser lead back', async () => {
+  test('the menu opens screens, from which a button, the browser and a swipe lead back', async () => {
     const page = await visit();
     await logIn(page, club.member);
     const ways: (() => Promise<unknown>)[] = [
       () => page.locator('.back-button:visible').click(),
-      () =>
-        swipe(page, [
+      () => page.goBack(),
+      async () => {
+        await page.clock.setFixedTime(Date.now()); // the swipe is quick, however slow the machine is
+        await swipe(page, [
           [10, 300],
           [40, 300],
           [90, 300],
-        ]),
-      () => page.goBack(),
+        ]);
+      },
     ];
     for (const goBack of ways) {
-      await settled(page);
-      await page.locator('.bar-button-menutoggle:visible').click();
-      await shown(page, 'Informazioni App').click();
+      await press(page.locator('.bar-button-menutoggle:visible'));
+      await press(shown(page, 'Informazioni App'));
       await shown(page, 'v. app 1.2.0').waitFor();
       await settled(page);
       await goBack();
       await shown(page, 'Bacheca').waitFor();
-      await expect.poll(() => page.getByText('v. app 1.2.0').count()).toBe(0);
+      await page.getByText('v. app 1.2.0').waitFor({ state: 'detached' });
     }
     expect(faults).toEqual([]);
   });

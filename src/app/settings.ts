@@ -10,7 +10,7 @@ export const settings = {
   /** What maps show before there is a place on them. */
   mapCenter: { lat: 45.88, lng: 9.62 },
   /** The service that follows rides live; its address shows what a link to it looks like. */
-  liveTrackingUrl: 'https://www.whip.live/',
+  liveTrackingUrl: 'https://live.example.org/',
   /** Who has made the app. */
   makerUrl: 'https://www.example.org/',
   /** The club's statute, as a PDF document. */

@@ -32,7 +32,7 @@ const form = [
     field('Durata', 'fldDurata', 'Durata', {}),
     field('Km', 'fldKm', 'Km', amount),
     field('DislivelloPositivo', 'fldDislivelloPositivo', 'Dislivello positivo', amount),
-    field('DislivelloNegativo', 'fldDislivelloNegativo', 'Dislivello negativo', amount),
+    field('DislivelloNegativo', 'fldDislivelloNegativo', 'Dislivello negativo', { type: 'number' }), // some write -300
     field('LinkWhip', 'fldlinkWhipLive', 'Link Whip Live', { placeholder: settings.liveTrackingUrl }),
   ),
   list(

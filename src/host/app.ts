@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { brief } from '../shared/ids.ts';
 import { Queue } from '../shared/queue.ts';
 import type {
   AppMessage,
@@ -12,7 +13,7 @@ import type { UiEvent } from '../shared/wire/ui-event.ts';
 import type { Database } from './database/database.ts';
 import { textOf } from './failure.ts';
 import { makeFolders } from './folders.ts';
-import { brief, log } from './log.ts';
+import { log } from './log.ts';
 import { AppLife } from './process/life.ts';
 import { Parameters } from './process/parameters.ts';
 import { Traces } from './process/traces.ts';

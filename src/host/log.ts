@@ -2,9 +2,6 @@
 
 type Level = 'INFO' | 'WARN' | 'ERROR';
 
-/** Ids and tokens are keys to a session: lines name only their beginning. */
-export const brief = (id: unknown): string => (typeof id === 'string' ? `${id.slice(0, 6)}...` : typeof id);
-
 export function log(level: Level, message: string, data: Record<string, unknown> = {}): void {
   const line = `${new Date().toISOString()} - ${level} - ${message} - (sender: host, data: ${JSON.stringify(data)})`;
   if (level === 'ERROR') console.error(line);

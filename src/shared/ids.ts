@@ -67,3 +67,6 @@ function guidOrder(bytes: Uint8Array): Uint8Array {
   const places = [3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15];
   return Uint8Array.from(places, (place) => bytes[place]!);
 }
+
+/** Ids and tokens are keys to a session: the lines of a log name only their beginning. */
+export const brief = (id: unknown): string => (typeof id === 'string' ? `${id.slice(0, 6)}...` : typeof id);

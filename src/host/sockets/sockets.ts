@@ -1,10 +1,11 @@
 import type http from 'node:http';
 import { Server, type Socket } from 'socket.io';
+import { brief } from '../../shared/ids.ts';
 import type { App } from '../app.ts';
 import { textOf } from '../failure.ts';
 import { callerAddress } from '../http/addresses.ts';
 import { callerOf, isListed, isOwn } from '../http/origins.ts';
-import { brief, log } from '../log.ts';
+import { log } from '../log.ts';
 import type { Settings } from '../settings.ts';
 import { Browser } from './browser.ts';
 import { serveCalls } from './calls.ts';

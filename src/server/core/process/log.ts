@@ -1,5 +1,6 @@
+import { brief } from '../../../shared/ids.ts';
 import { isOffline } from '../host.ts';
-import { state, type LogLevel } from './state.ts';
+import { state, strangersConnect, type LogLevel } from './state.ts';
 
 /** Writes one line to the logger, or without one to the console. The caller's data stays as it is. */
 export function log(level: LogLevel, message: string, sender?: string, data?: unknown): void {
@@ -15,11 +16,15 @@ export function log(level: LogLevel, message: string, sender?: string, data?: un
   else console.log(line);
 }
 
+/** Where strangers connect, a session's id is all that a request to it needs. */
+const withoutKeys = (name: string, value: unknown): unknown =>
+  name.startsWith('sid') && typeof value === 'string' && strangersConnect() ? brief(value) : value;
+
 /** The data as JSON can hold it. Lines are written where something has failed, so this never fails itself. */
 function plain(data: unknown): Record<string, unknown> {
   if (data === undefined) return {};
   try {
-    const copy: unknown = JSON.parse(JSON.stringify(data));
+    const copy: unknown = JSON.parse(JSON.stringify(data, withoutKeys));
     return typeof copy === 'object' && copy !== null ? (copy as Record<string, unknown>) : { data: copy };
   } catch (error) {
     return { unreadable: String(error) };

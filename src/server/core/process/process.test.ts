@@ -60,9 +60,11 @@ test('a log line says who writes and what about, and never fails', () => {
   const round: Record<string, unknown> = {};
   round['self'] = round;
   log('WARN', 'Odd', undefined, round);
+  log('WARN', 'Lost', undefined, { sid: 'a-key-to-a-session' });
   expect(lines).toEqual([
     'INFO - Ready - (sender: here, data: {"app":"club","when":"1970-01-01T00:00:00.000Z"})',
     expect.stringMatching(/^WARN - Odd - \(data: \{"unreadable":/),
+    'WARN - Lost - (data: {"sid":"a-key-...","app":"club"})',
   ]);
   expect(data.app).toBe('mine');
   const write = vi.fn();

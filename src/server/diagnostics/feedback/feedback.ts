@@ -7,7 +7,6 @@ import type { Feedback as Service } from '../../core/services.ts';
 import type { Session } from '../../core/session/session.ts';
 import { processFiles } from '../process.ts';
 import { textOf } from '../trace/convert.ts';
-import type { DTT } from '../trace/dtt.ts';
 import { ItemTypeMap } from '../trace/types.ts';
 import { buildOf, fieldsOf, readCommand, Refusal, type Fields } from './commands.ts';
 import { execute, StatementFailure } from './tickets.ts';
@@ -136,9 +135,9 @@ export class Feedback implements Service {
     const text = `Feedback query error: ${textOf(error)}`;
     const statement = error instanceof StatementFailure ? error : undefined;
     log('WARN', text, `App.Session.${statement?.step ?? 'execFeedbackQuery'}`);
-    const trace = this.app.dttobj as Partial<DTT>;
-    const item = trace.addItem?.('', ItemTypeMap.WARNING, 'Warning');
-    trace.addItemParam?.('message', statement ? `${text} (${statement.sql})` : text, item);
+    const trace = this.app.dttobj;
+    const item = trace.addItem('', ItemTypeMap.WARNING, 'Warning');
+    trace.addItemParam('message', statement ? `${text} (${statement.sql})` : text, item);
     return { err: 'The feedback server has a problem' };
   }
 

@@ -9,7 +9,6 @@ import { vlStatoPrenotazione, vltStatoMerchand, vltTipoNotifica } from '../value
 import { sendLetter, type Letter } from './mails.ts';
 import { sql } from './sql.ts';
 import { countedItem, lockItem } from './stock.ts';
-import { agreeOnTerms } from './terms.ts';
 
 /**
  * What follows of a booking, within its save: the memo, the letter to the member, and the item's counts. A failed letter
@@ -17,7 +16,6 @@ import { agreeOnTerms } from './terms.ts';
  */
 export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<void> {
   const isNew = booking.inserted && !booking.deleted;
-  yield* agreeOnTerms(booking, step);
   if (step.phase === 'beforeSave' && !booking.inserted) yield* beThere(booking, step);
   if (step.phase !== 'afterSave' || booking.Stato !== vlStatoPrenotazione.Prenotato) return;
 

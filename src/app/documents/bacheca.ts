@@ -4,7 +4,6 @@ import { flag } from '../../server/database/schema/declare.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
 import { Bacheca as table } from '../schema/board.ts';
 import { documentOf, fillEmpty } from './club-document.ts';
-import { cloud } from './cloud.ts';
 import { CVDB } from './registry.ts';
 
 /** A memo of the notice board: somebody has done something. `Utils.createMemo` writes them. */
@@ -18,7 +17,6 @@ export class Bacheca extends documentOf(table, {
   /** A phone's memo is pushed by the cloud, which saves it. */
   override *onSave(step: SaveStep): Waiting<void> {
     const { app, InviaNotifica, IDCodice, Tipo, Messaggio } = this;
-    if (this.deleted) yield* cloud.agreeOnTerms(this, step); // the cloud writes memos for everybody
     if (step.phase !== 'afterSave' || app!.runsLocally() || !this.updated || this.deleted || !InviaNotifica)
       return;
     yield* CVDB.Utils.InviaNotifiche(app!, '', IDCodice!, Tipo!, Messaggio);

@@ -1,7 +1,5 @@
-import type { Waiting } from '../../shared/coroutine.ts';
 import { publish } from '../../server/core/namespace.ts';
 import { from } from '../../server/documents/define.ts';
-import type { SaveStep } from '../../server/documents/types.ts';
 import { Iscrizione as table, Utenti } from '../schema/members.ts';
 import { vltPresenza } from '../values/club-lists.ts';
 import { documentOf } from './club-document.ts';
@@ -11,9 +9,6 @@ import { cloud } from './cloud.ts';
 export class Iscrizione extends documentOf(table, { derived: { nickname: from(Utenti, 'NickName') } }) {
   override onInserting(): void {
     if (this.inserted) this.Presenza = vltPresenza.NonDefinito;
-  }
-  override *onSave(step: SaveStep): Waiting<void> {
-    yield* cloud.agreeOnTerms(this, step);
   }
 }
 publish('CVDB.Iscrizione', Iscrizione);

@@ -20,7 +20,6 @@ export class News extends documentOf(table, {
     this.InviaNotifica = true; // the editor may take it back
   }
   override *onSave(step: SaveStep): Waiting<void> {
-    yield* cloud.agreeOnTerms(this, step);
     if (step.phase !== 'afterSave' || !this.inserted || this.deleted) return;
     yield* CVDB.Utils.createMemo(this.app!, this.IDUtente, vltTipoNotifica.News, this.Codice);
   }

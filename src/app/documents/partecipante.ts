@@ -29,7 +29,6 @@ export class Partecipante extends documentOf(table, {
     this.creaMemo = true;
   }
   override *onSave(step: SaveStep): Waiting<void> {
-    yield* cloud.agreeOnTerms(this, step);
     if (step.phase !== 'afterSave' || !this.inserted || this.deleted || !this.creaMemo) return;
     const { Partecipazione, TerzoTempo } = vltTipoNotifica;
     const type = this.Tipo === vltTipoPartecipante.Evento ? Partecipazione : TerzoTempo;

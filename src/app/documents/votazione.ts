@@ -1,6 +1,4 @@
-import type { Waiting } from '../../shared/coroutine.ts';
 import { publish } from '../../server/core/namespace.ts';
-import type { SaveStep } from '../../server/documents/types.ts';
 import { Votazione as table } from '../schema/board.ts';
 import { documentOf, fillEmpty } from './club-document.ts';
 import { cloud } from './cloud.ts';
@@ -12,9 +10,6 @@ export class Votazione extends documentOf(table) {
     const now = this.app!.locale.now();
     this.DataOra = now.toDate();
     fillEmpty<Votazione>(this, { Anno: now.year() });
-  }
-  override *onSave(step: SaveStep): Waiting<void> {
-    yield* cloud.agreeOnTerms(this, step);
   }
 }
 publish('CVDB.Votazione', Votazione);

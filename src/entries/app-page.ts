@@ -1,4 +1,5 @@
 import { Client } from '../client/runtime/namespace.ts';
+import { getQueryVariable } from '../client/runtime/page.ts';
 import { joinServer, type ServerSide } from '../client/runtime/proxy.ts';
 import { setHost } from '../server/core/host.ts';
 import { App } from '../server/core/namespace.ts';
@@ -16,7 +17,10 @@ import '../server/documents/register.ts';
 import '../server/diagnostics/register.ts';
 import '../server/fs/fs.ts';
 import { keepFilesInPage } from '../server/fs/page.ts';
+import { place } from '../server/sync/place.ts';
+import '../server/sync/register.ts';
 import { pageFiles } from '../web/files/page-files.ts';
+import { openLinkSocket } from '../web/link-socket.ts';
 
 /** The server side inside the page, beside the client. */
 setHost({
@@ -34,6 +38,12 @@ if (!RemElem.useProxy) scanAfterWork();
 startServerApp();
 keepFilesInPage(pageFiles(() => Client.resourceOrigin ?? location.origin));
 SQLite.openInPage = webStore(startDatabases);
+const [, servedApp] = /^\/([^/]+)\/client\//.exec(location.pathname) ?? [];
+Object.assign(place, {
+  openSocket: openLinkSocket,
+  pageSession: () => getQueryVariable('sid'),
+  home: servedApp ? { serverUrl: location.origin, appName: servedApp } : undefined,
+} satisfies Partial<typeof place>);
 joinServer(App as unknown as ServerSide);
 Object.assign(globalThis, { App, t });
 

@@ -10,6 +10,7 @@ import { ownWork } from './own-work.ts';
 import { changePwd, checkPwd, loadByCredentials, sendPasswordEmail, takePassword } from './passwords.ts';
 import './first-club/start.ts';
 import './gate.ts';
+import './link.ts';
 import { takePhoto } from './photo-upload.ts';
 import { pushToMembers } from './pushes.ts';
 import * as queries from './queries.ts';

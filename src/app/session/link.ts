@@ -1,26 +1,13 @@
 import { after } from '../../shared/timers.ts';
 import { Document } from '../../server/documents/document.ts';
+import { Sync } from '../../server/sync/channel.ts';
 import type { ClubSession } from '../session.ts';
 import { settings } from '../settings.ts';
+import { storedLogin } from './credentials.ts';
+import { leave } from './login.ts';
 
-/** A phone's way to its cloud session. */
-interface Link {
-  dataStore: unknown;
-  serverUrl: string;
-  appName: string;
-  /** 1: at once, and again after every loss. */
-  autoConnect: number;
-  connectionTimeout: number;
-  autoReconnectTimeout: number;
-  connectionStatus: string;
-  enabled: boolean;
-  DO?: {
-    cmd: { commandTimeout: number };
-    onConnect(outcome: { success?: unknown }, done?: () => void): void;
-    onDisconnect(done?: () => void): void;
-  };
-}
-const linkOf = (app: ClubSession): Link => app.sync as unknown as Link;
+/** A phone's way to its cloud session. A package without synchronization has none. */
+const linkOf = ({ sync }: ClubSession): Sync | undefined => (sync instanceof Sync ? sync : undefined);
 
 /** Milliseconds between two tries to reach the cloud again. */
 const retryAfter = 100;
@@ -30,15 +17,15 @@ const patience = 1000;
 /** From now on the session's documents live in the cloud. */
 export function connectToCloud(app: ClubSession): void {
   const link = linkOf(app);
-  if (!link.DO) return; // this package comes without synchronization
+  if (!link) return;
   link.dataStore = 'DBCorvalle';
   Document.remote = true;
-  link.serverUrl ||= settings.cloudUrl;
-  link.appName = settings.cloudApp;
-  link.autoConnect = 1;
+  link.serverUrl = app.getParameter('syncServerUrl') || link.serverUrl || settings.cloudUrl;
+  link.appName ||= settings.cloudApp;
+  link.autoConnect = Sync.autoConnectTypes.alwaysConnected;
   link.connectionTimeout = 3000;
   link.autoReconnectTimeout = retryAfter;
-  link.DO.cmd.commandTimeout = 30_000;
+  link.DO.commandTimeout = 30_000;
   app.device.statusBar.overlaysWebView(true);
   link.enabled = true;
   after(patience, () => {
@@ -46,17 +33,29 @@ export function connectToCloud(app: ClubSession): void {
   });
 }
 
-/** The user of a phone sees whether the cloud can be reached. */
+/**
+ * The user of a phone sees whether the cloud can be reached. Each connection is a new session there, so the phone shows its
+ * login at each.
+ */
 export function watchLink(app: ClubSession): void {
   const link = linkOf(app);
-  if (!link.DO) return;
-  const told = (online: boolean | undefined, done?: () => void): void => {
-    if (app.runsLocally()) {
-      if (online !== undefined) app.main.setonline(online);
-      link.autoReconnectTimeout = retryAfter;
-    }
-    done?.();
+  if (!link) return;
+  link.beforeConnect = ({ connectOptions }) => {
+    const { email, token } = storedLogin(app) ?? {};
+    Object.assign(connectOptions, { email, token });
   };
-  link.DO.onConnect = ({ success }, done) => told(success ? true : undefined, done);
-  link.DO.onDisconnect = (done) => told(false, done);
+  const retrySoon = (): void => {
+    if (app.runsLocally()) link.autoReconnectTimeout = retryAfter;
+  };
+  link.DO.onConnect = ({ success, entered }) => {
+    retrySoon();
+    if (!success || !app.runsLocally()) return;
+    app.main.setonline(true);
+    // The password was changed elsewhere: the cloud would refuse whatever the member does.
+    if (app.Utente && !entered) leave(app);
+  };
+  link.DO.onDisconnect = () => {
+    retrySoon();
+    if (app.runsLocally()) app.main.setonline(false);
+  };
 }

@@ -63,8 +63,13 @@ const report = (what: string, error?: unknown): void =>
 
 /** The member leaves: on the cloud, on this device, and on the screen. */
 export function* logOut(app: ClubSession): Waiting<void> {
+  leave(app);
+  yield* attempt('Ending the login on the cloud', CVDB.Accesso.chiudiAccesso(app));
+}
+
+/** Back to the first screen, without a login that the cloud would know. */
+export function leave(app: ClubSession): void {
   app.Utente = null;
   forgetLogin(app);
   app.main.push('Intro', { remove: 999 });
-  yield* attempt('Ending the login on the cloud', CVDB.Accesso.chiudiAccesso(app));
 }

@@ -79,7 +79,8 @@ export interface TerminateOptions {
 export interface SyncEnvelope {
   type: 'sync';
   sid: { sidcli?: string; sidsrv: string; appname?: string; febe?: boolean };
-  cnt: { id: string; params?: unknown };
+  /** `serviceDisabled`: the host lets the phone connect, but not change what others have. */
+  cnt: { id: string; params?: unknown; serviceDisabled?: boolean };
   request?: RequestInfo;
 }
 

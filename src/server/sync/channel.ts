@@ -1,0 +1,251 @@
+import { wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import { generateUID24 } from '../../shared/ids.ts';
+import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
+import {
+  messageTypes,
+  type SyncConnectOutcome,
+  type SyncConnectParams,
+} from '../../shared/wire/sync-envelope.ts';
+import type { SyncMessage } from '../../shared/wire/sync-message.ts';
+import { publish } from '../core/namespace.ts';
+import type { Session } from '../core/session/session.ts';
+import type { Change } from '../core/ui/observe/interception.ts';
+import { Observer } from '../core/ui/observe/observer.ts';
+import type { Database } from '../database/database.ts';
+import { SyncCmd } from './command.ts';
+import { autoConnectTypes, statusTypes, type Link, type Status } from './connection.ts';
+import { SyncDO } from './documents/plugin.ts';
+import * as events from './events.ts';
+import * as handshake from './handshake.ts';
+import { SyncLog } from './log.ts';
+import * as messages from './messages.ts';
+import { PhoneEnd } from './phone-end.ts';
+import { place } from './place.ts';
+import { SyncPlugin } from './plugin.ts';
+import { storeFor } from './store.ts';
+import { topicsMatches } from './topics.ts';
+import { deserializeError, deserializeObject, serializeError, serializeObject } from './transport.ts';
+
+/**
+ * Joins a session on a phone to one of the same app on the cloud. A phone's session opens a socket there; the host makes the
+ * cloud's session when "connect" arrives, and ends it with the socket. Plugins add what travels: commands, documents, log
+ * lines. The work is done in the files beside this one.
+ */
+export class Sync implements Link {
+  static readonly statusTypes = statusTypes;
+  static readonly autoConnectTypes = autoConnectTypes;
+  static readonly messageTypes = messageTypes;
+  static readonly topicsMatches = topicsMatches;
+  static readonly serializeError = serializeError;
+  static readonly deserializeError = deserializeError;
+
+  readonly app: Session;
+  id = generateUID24();
+  /** Stands in every message that comes from here. */
+  senderId = this.id;
+  /** Where the phone finds the cloud, and the app's name there. */
+  serverUrl = place.home?.serverUrl ?? '';
+  appName = place.home?.appName ?? '';
+  autoConnect: number = autoConnectTypes.automatic;
+  maxMessages = 100;
+  connectionStatus: Status = statusTypes.disconnected;
+  greeting = false;
+  autoReconnectTimeout: number | undefined;
+  autoReconnectAttempts: number | undefined;
+  /** Milliseconds for the socket to open, and again for the cloud to answer. */
+  connectionTimeout = 5000;
+  /** Milliseconds without a message after which a link that need not stand always is closed. */
+  autoDisconnectTimeout = 30_000;
+  /** What goes along with "connect". */
+  connectOptions: Record<string, unknown> = {};
+  connectCallbacks: Resumer<boolean>[] = [];
+  disconnectCallbacks: Resumer<void>[] = [];
+
+  /** Which messages of others concern this session; on the cloud, the phone's. */
+  topics: unknown;
+  /** Further apps that hear what this session tells the others. */
+  relatedApps: string | readonly string[] | undefined;
+  /** On the cloud, while a phone is connected. */
+  isServer = false;
+  febe = false;
+  info: unknown;
+  /** On the cloud: the host lets this phone change nothing. */
+  declare readonly serviceDisabled?: true;
+  /** On the phone: its session on the cloud. */
+  sessid: string | undefined;
+  /** What has to wait until the link stands. */
+  socketBuffer: { id: string; params: unknown }[] = [];
+  readonly phone: PhoneEnd;
+
+  declare readonly cmd: SyncCmd;
+  declare readonly cmdDO: SyncCmd;
+  declare readonly DO: SyncDO;
+  declare readonly log: SyncLog;
+
+  private isOn = false;
+  private store: Database | undefined;
+
+  constructor(app: Session) {
+    this.app = app;
+    this.phone = new PhoneEnd(this);
+    for (const Plugin of [SyncCmd, SyncDO, SyncLog]) this.addPlugin(new Plugin(this));
+  }
+
+  // ---- Hooks that the app replaces ----
+
+  beforeConnect(_params: SyncConnectParams, done?: Resumer<unknown>): Waiting<void> | void {
+    done?.();
+  }
+  onConnect(_outcome: SyncConnectOutcome, done?: Resumer<unknown>): Waiting<void> | void {
+    done?.();
+  }
+  onDisconnect(): void {}
+  /** A message for the app itself. */
+  onMessage(_message: SyncMessage): void {}
+  onMessageFiltering(_message: SyncMessage, _options: { match: boolean }, done?: Resumer<unknown>): void {
+    done?.();
+  }
+  /** On the cloud: the phone's topics have changed. */
+  onTopicsChanged(_old: unknown): void {}
+
+  // ---- State ----
+
+  get enabled(): boolean {
+    return this.isOn;
+  }
+  set enabled(on: boolean) {
+    if (on === this.isOn) return;
+    this.isOn = on;
+    if (on) {
+      this.checkConnection();
+      Observer.observe(this.app.device, this.lookAtNetwork);
+    } else {
+      this.disconnect();
+      Observer.unobserve(this.app.device, this.lookAtNetwork);
+    }
+  }
+  private readonly lookAtNetwork = (changes: readonly Change[]): void => {
+    if (changes.some(({ name }) => name === 'networkState')) this.checkConnection();
+  };
+
+  /** Where messages without a plugin are kept: a database of the session, or the name of its class. */
+  get dataStore(): Database | undefined {
+    return this.store;
+  }
+  set dataStore(store: Database | string | undefined) {
+    this.store = storeFor(this.app, store);
+  }
+
+  isConnected(): boolean {
+    return this.connectionStatus === 'connected' || this.connectionStatus === 'connecting';
+  }
+  /** A page outside a shell knows nothing of its network, and that counts as being online. */
+  isOffline(): boolean {
+    const { networkState } = this.app.device;
+    return networkState === 'unknown' || networkState === 'none';
+  }
+  isClientProxy(): boolean {
+    return this.serverUrl !== '' && this.app.runsLocally();
+  }
+  isServerProxy(): boolean {
+    return this.isServer;
+  }
+
+  // ---- Plugins ----
+
+  addPlugin(plugin: SyncPlugin): void {
+    (this as Record<string, unknown>)[plugin.id] = plugin;
+  }
+  get plugins(): SyncPlugin[] {
+    return Object.values(this).filter((member) => member instanceof SyncPlugin);
+  }
+  pluginOf({ class: id }: SyncMessage): SyncPlugin | undefined {
+    return this.plugins.find((plugin) => plugin.id === id);
+  }
+
+  // ---- Connection ----
+
+  /** True when the link stands, false when it may not now, nothing when the attempt has failed. */
+  *connect(): Waiting<boolean | undefined> {
+    if (!this.isOn || !this.isClientProxy() || this.isOffline()) return false;
+    if (this.connectionStatus === 'connected') return true;
+    return yield* wait<boolean | undefined>((resume) => {
+      this.connectCallbacks.push(resume as Resumer<boolean>);
+      this.phone.move({ type: 'connect' });
+    });
+  }
+  *disconnect(): Waiting<void> {
+    if (this.connectionStatus === 'disconnected') return this.phone.move({ type: 'disconnect' });
+    yield* wait<void>((resume) => {
+      this.disconnectCallbacks.push(resume);
+      if (this.isServer) handshake.dismiss(this);
+      else this.phone.move({ type: 'disconnect' });
+    });
+  }
+  checkConnection(): void {
+    if (this.autoConnect !== autoConnectTypes.manual) this.connect();
+  }
+  /** The app went to the background, or came back. */
+  onPause(): void {
+    this.phone.pause();
+  }
+  onResume(): void {
+    this.phone.resume();
+  }
+
+  fireBeforeConnect(params: SyncConnectParams): Waiting<void> {
+    return events.beforeConnect(this, params);
+  }
+  /** Fails with the first error of a hook; all of them run. */
+  fireOnConnect(outcome: SyncConnectOutcome): Waiting<void> {
+    return events.connected(this, outcome);
+  }
+  fireOnDisconnect(): void {
+    events.disconnected(this);
+  }
+
+  // ---- Envelopes ----
+
+  /** Sends to the other end of the link; false when it did not leave now. */
+  sendToProxy(id: string, params?: unknown): boolean {
+    if (this.connectionStatus === 'connecting' && id !== messageTypes.connect) {
+      this.socketBuffer.push({ id, params });
+      return false;
+    }
+    if (this.isClientProxy()) return this.phone.send({ id, params });
+    if (this.isServer) this.app.toParent({ type: 'sync', sid: { sidsrv: this.app.id }, cnt: { id, params } });
+    return true;
+  }
+  sendBuffer(): void {
+    for (const { id, params } of this.socketBuffer.splice(0)) this.sendToProxy(id, params);
+  }
+  onProxyMessage(envelope: SyncEnvelope): void {
+    this.phone.restartIdleTimer();
+    handshake.receive(this, envelope);
+  }
+
+  // ---- Messages ----
+
+  /** Sends a message to every session that it concerns. */
+  *sendMessage(message: SyncMessage): Waiting<void> {
+    yield* messages.send(this, message);
+  }
+  /** A message from another session. */
+  handleMessage(message: SyncMessage): void {
+    messages.hear(this, message);
+  }
+  sendMessageToProxy(message: SyncMessage): void {
+    messages.sendToProxy(this, message);
+  }
+  notifyTopicsChanged(): void {
+    this.sendToProxy(messageTypes.topicsChg, { topics: this.topics });
+  }
+
+  serializeObject(value: unknown): unknown {
+    return serializeObject(value);
+  }
+  deserializeObject(form: unknown): unknown {
+    return deserializeObject(this.app, form);
+  }
+}
+publish('Sync', Sync);

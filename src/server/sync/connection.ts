@@ -1,0 +1,115 @@
+import { valueList, type ValueOf } from '../../shared/value-list.ts';
+import type { SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
+
+/**
+ * How a phone's end of the link moves on: from its state and what happens to the next state and what has to be done. The
+ * cloud's end only follows.
+ */
+
+export const statusTypes = valueList({
+  disconnected: 'disconnected',
+  connecting: 'connecting',
+  connected: 'connected',
+  disconnecting: 'disconnecting',
+});
+export type Status = ValueOf<typeof statusTypes>;
+
+/** Whether the link stands always, whenever something is sent, or only when the app asks for it. */
+export const autoConnectTypes = valueList({ alwaysConnected: 1, automatic: 2, manual: 3 });
+
+export interface Link {
+  connectionStatus: Status;
+  /** The socket is open, and the cloud has not answered yet. */
+  greeting: boolean;
+  /** Milliseconds before the last retry; the next one waits twice as long. An app may set it. */
+  autoReconnectTimeout: number | undefined;
+  autoReconnectAttempts: number | undefined;
+}
+
+export type LinkEvent =
+  /** Somebody needs the link, or it is time to try again. */
+  | { type: 'connect'; again?: boolean }
+  | { type: 'opened' }
+  /** The socket could not be opened; without an error it took too long. */
+  | { type: 'failed'; error?: unknown }
+  | { type: 'accepted' }
+  /** The cloud has not answered in time. */
+  | { type: 'late' }
+  /** The other end or the network has ended the connection. */
+  | { type: 'closed' }
+  | { type: 'disconnect' };
+
+export type LinkEffect =
+  | { do: 'open' }
+  | { do: 'limit greeting' }
+  | { do: 'close' }
+  | { do: 'retry'; after: number }
+  | { do: 'stop retrying' }
+  /** Tells what came of the attempt. */
+  | { do: 'tell'; outcome: SyncConnectOutcome }
+  | { do: 'tell the end' };
+
+/** What the app has decided about the link. */
+export interface LinkRules {
+  mayConnect: boolean;
+  always: boolean;
+}
+
+/** A series of retries ends after this one. One that the app has begun elsewhere never meets it, and goes on. */
+const lastRetry = 512_000;
+const firstRetry = 125;
+
+const noRetry = { autoReconnectTimeout: undefined, autoReconnectAttempts: undefined };
+const stop: LinkEffect = { do: 'stop retrying' };
+
+function retry(link: Link, { mayConnect, always }: LinkRules): [Link, LinkEffect[]] {
+  const { autoReconnectTimeout: last } = link;
+  if (last === lastRetry) return [{ ...link, ...noRetry }, [stop]];
+  if (!mayConnect || (!always && last === undefined)) return [link, []];
+  const next = last === undefined ? firstRetry : last * 2;
+  return [{ ...link, autoReconnectTimeout: next }, [{ do: 'retry', after: next }]];
+}
+
+/** The connection is gone. What waits for it hears of that after the next try has been planned. */
+function gone(link: Link, rules: LinkRules, told: LinkEffect[]): [Link, LinkEffect[]] {
+  const [next, effects] = retry({ ...link, connectionStatus: 'disconnected', greeting: false }, rules);
+  return [next, [{ do: 'close' }, ...effects, ...told]];
+}
+
+export function step(link: Link, event: LinkEvent, rules: LinkRules): [Link, LinkEffect[]] {
+  const { connectionStatus: status, autoReconnectAttempts: attempts } = link;
+  const isOn = status === 'connecting' || status === 'connected';
+  const fresh = { ...link, ...noRetry };
+  switch (event.type) {
+    case 'connect':
+      if (isOn) return [link, []];
+      return [
+        {
+          ...link,
+          connectionStatus: 'connecting',
+          autoReconnectAttempts: event.again ? (attempts ?? 0) + 1 : attempts,
+        },
+        [{ do: 'open' }],
+      ];
+    case 'opened':
+      return [{ ...fresh, greeting: true }, [stop, { do: 'limit greeting' }]];
+    case 'accepted':
+      return [{ ...link, connectionStatus: 'connected', greeting: false }, []];
+    case 'failed': {
+      const { error } = event;
+      return gone(link, rules, [{ do: 'tell', outcome: error ? { error } : { timeout: true, attempts } }]);
+    }
+    case 'late':
+      return gone(fresh, rules, [{ do: 'tell the end' }, { do: 'tell', outcome: { timeout: true } }]);
+    case 'closed':
+    case 'disconnect': {
+      if (!isOn) return [fresh, [stop]];
+      const refused: LinkEffect = { do: 'tell', outcome: { error: new Error('Connection refused') } };
+      // Who has asked for the end waits for it, and so does who has asked for a connection that never came.
+      const told: LinkEffect[] = status === 'connecting' ? [refused] : [];
+      if (event.type === 'disconnect' || status === 'connected') told.push({ do: 'tell the end' });
+      const [next, effects] = gone(fresh, rules, told);
+      return [next, [stop, ...effects]];
+    }
+  }
+}

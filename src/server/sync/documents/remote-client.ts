@@ -1,0 +1,116 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import type { RemoteCall, RemoteLoad } from '../../../shared/wire/document-command.ts';
+import { isRecord } from '../../../shared/wire/sync-message.ts';
+import type { Row, ValueToken } from '../../database/model/query.ts';
+import { PagingModes } from '../../datamap/paging.ts';
+import { Collection } from '../../documents/collection.ts';
+import { Document } from '../../documents/document.ts';
+import type { DocumentGateway } from '../../documents/gateway.ts';
+import { isDocument } from '../../documents/kinds.ts';
+import { loadTypes, type CallOptions, type LoadOptions, type SaveOptions } from '../../documents/types.ts';
+import { serializeObject, withState } from '../transport.ts';
+import type { SyncDO } from './plugin.ts';
+
+/** The phone's documents: their loads, saves and calls go to the cloud session, which does them and answers. */
+
+type AnyCollection = Collection<any>;
+
+export const gateway = (plugin: SyncDO): DocumentGateway => ({
+  load: (target, options) => plugin.remoteLoad(target, options),
+  save: (doc, options) => plugin.remoteSave(doc, options),
+  call: (target, method, args, options) => plugin.remoteCall(target, method, args, options),
+});
+
+/** Options travel as plain data. */
+const plain = ({
+  remote: _,
+  dataStore: __,
+  ...options
+}: LoadOptions | SaveOptions): Record<string, unknown> =>
+  JSON.parse(JSON.stringify(options)) as Record<string, unknown>;
+
+export function* load(plugin: SyncDO, coll: AnyCollection, options: LoadOptions): Waiting<AnyCollection> {
+  const counted = coll.dataPagingMode !== PagingModes.none && coll.dataPagingPreCount && !options.page;
+  const answer = yield* plugin.sendCommand(loadCommand(coll, options));
+  if (!counted) return answer as AnyCollection;
+  const { length, coll: page } = answer as { length: number; coll: unknown };
+  coll._calcRowCount = length;
+  return Collection.fromJSON(plugin.app, page, withState);
+}
+
+function loadCommand(coll: AnyCollection, options: LoadOptions): RemoteLoad {
+  const { maxRows, orderBy, groupBy, owner, searchOptions } = coll;
+  const template = coll.rowTemplate as Document;
+  const isOwned = options.loadType === loadTypes.loadChildCollection;
+  const command: RemoteLoad = {
+    id: 'remoteLoad',
+    opts: plain({ ...options, maxRows, orderBy, groupBy }),
+    doc: (isOwned ? owner! : template).intoJSON({ childLevel: 0, skipType: false, asString: false }) as Row,
+    ...pageOf(coll, options.page ?? 0),
+  };
+  if (isOwned) return { ...command, collName: owner!.schema.collections[coll.index!]!.name };
+  if (options.loadType === loadTypes.load) return command;
+  return { ...command, filters: filtersOf(coll), searchOptions, ...(coll.DOFilters && { DOFilters: [] }) };
+}
+
+function pageOf(coll: AnyCollection, page: number): Partial<RemoteLoad> {
+  const { dataPagingMode: pageMode, dataPagingPreCount: preCount, dataPageSize: pageSize } = coll;
+  if (pageMode === PagingModes.none) return {};
+  const last = (coll.rows as (Document | undefined)[])[page * pageSize - 1];
+  const lastRow =
+    pageMode === PagingModes.keyset && last ? (last.intoJSON({ childLevel: 0 }) as string) : undefined;
+  return { pageMode, preCount, pageSize, ...(lastRow && { lastRow }) };
+}
+
+/** What the columns ask for, and what the conditions that follow other objects ask for now. */
+function filtersOf(coll: AnyCollection): NonNullable<RemoteLoad['filters']> {
+  const filters: NonNullable<RemoteLoad['filters']> = {};
+  for (const [name, column] of Object.entries(coll.schema?.columns ?? {})) {
+    if (column.filters.length) filters[name] = column.filters.map(({ v, or, qbe }) => ({ v, or, qbe }));
+  }
+  const { query, DOFilters = [] } = coll;
+  const where = typeof query === 'object' && query?.type === 's' ? (query.where ?? []) : [];
+  for (const { col, wc } of DOFilters) {
+    const value = ((wc as ValueToken).p?.at(-1) as ValueToken | undefined)?.value;
+    if (where.includes(wc)) (filters[col] ??= []).push({ v: value });
+  }
+  return filters;
+}
+
+export function* save(plugin: SyncDO, doc: Document, options: SaveOptions): Waiting<boolean> {
+  const answer = yield* plugin.sendCommand({
+    id: 'remoteSave',
+    opts: plain(options),
+    doc: doc.intoJSON({ ...withState, skipEmptyColls: true, skipNulls: false }) as Row,
+  });
+  doc.loadFromJSON(answer, withState);
+  return !doc.rowError && doc.schema.properties.every(({ name }) => !doc.getError(name));
+}
+
+export function* call(
+  plugin: SyncDO,
+  target: unknown,
+  method: string,
+  args: readonly unknown[],
+  options: CallOptions,
+): Waiting<unknown> {
+  if (typeof (target as Record<string, unknown>)[method] !== 'function')
+    throw new Error(`Method ${method} not found`);
+  const command = {
+    id: 'remoteCall' as const,
+    met: method,
+    args: args.map((arg) => serializeObject(arg)),
+    ...targetOf(target, options),
+  } satisfies RemoteCall;
+  return yield* plugin.sendCommand(command);
+}
+
+function targetOf(target: unknown, { loadRemotely, childLevel = 0 }: CallOptions): Partial<RemoteCall> {
+  if (typeof target === 'function' && target.prototype instanceof Document) {
+    return { class: (target as typeof Document).getClassName() };
+  }
+  if (!isDocument(target)) throw new Error('Invalid document');
+  if (loadRemotely) return { dna: target.getDNA() };
+  const doc = target.intoJSON({ ...withState, skipEmptyColls: true, childLevel });
+  return isRecord(doc) ? { doc } : {};
+}

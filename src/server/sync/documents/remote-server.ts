@@ -1,0 +1,192 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import {
+  readDocumentCommand,
+  type RemoteCall,
+  type RemoteLoad,
+  type RemoteSave,
+} from '../../../shared/wire/document-command.ts';
+import { getClassByName } from '../../core/namespace.ts';
+import type { Session } from '../../core/session/session.ts';
+import type { Row } from '../../database/model/query.ts';
+import { PagingModes } from '../../datamap/paging.ts';
+import { Collection } from '../../documents/collection.ts';
+import { Document } from '../../documents/document.ts';
+import { isDocument } from '../../documents/kinds.ts';
+import { loadTypes, type DocumentClass, type LoadOptions } from '../../documents/types.ts';
+import type { CommandResponse } from '../command.ts';
+import { ask } from '../events.ts';
+import { phoneGate } from '../phone-gate.ts';
+import { deserializeObject, withState } from '../transport.ts';
+import type { SyncDO } from './plugin.ts';
+
+/** The cloud's side: does with documents what the phone's session asks for, as far as the gate lets it. */
+
+/** What the hook of a remote operation may decide. */
+export interface RemoteCallOptions {
+  result: unknown;
+  /** The operation does not run; `result` is its answer. */
+  skip: boolean;
+  cancel: boolean;
+  error?: unknown;
+}
+
+/** Why the object can't be used from a phone; nothing when it can. */
+export function refusalOf(target: unknown): string | undefined {
+  if (!target) return 'Document not found';
+  const isClass = typeof target === 'function' && target.prototype instanceof Document;
+  if (!isClass && !isDocument(target)) return 'Object is not a document';
+  const { schema } = target as DocumentClass;
+  return schema.allowRemoteCall ? undefined : `${schema.className} don't allows remote calls`;
+}
+
+function admitted<T>(target: T): T {
+  const refusal = refusalOf(target);
+  if (refusal) throw new Error(refusal);
+  return target;
+}
+
+/** Runs the operation, unless the app's hook has an answer of its own. */
+function* unlessAnswered(
+  plugin: SyncDO,
+  target: unknown,
+  method: string,
+  args: unknown[],
+  operation: () => Waiting<unknown>,
+): Waiting<unknown> {
+  const options: RemoteCallOptions = { result: target, skip: false, cancel: false };
+  yield* ask(plugin, 'onRemoteCall', target, method, args, options);
+  if (options.skip) return options.result;
+  if (options.cancel) throw options.error ?? new Error('Remote call canceled server side');
+  return yield* operation();
+}
+
+/** Gives nothing for a command of another kind. */
+export function handle(
+  plugin: SyncDO,
+  given: unknown,
+  response: CommandResponse,
+): Waiting<unknown> | undefined {
+  const command = readDocumentCommand(given);
+  switch (command?.id) {
+    case 'remoteLoad':
+      return hidden(plugin.app, response, load(plugin, command));
+    case 'remoteSave':
+      return save(plugin, command);
+    case 'remoteCall':
+      return hidden(plugin.app, response, call(plugin, command));
+  }
+  return undefined;
+}
+
+/** Lets out only what the phone's member may see. */
+function* hidden(app: Session, response: CommandResponse, work: Waiting<unknown>): Waiting<unknown> {
+  const result = yield* work;
+  response.replacer = yield* phoneGate.hiding(app);
+  return result;
+}
+
+// ---- Loads ----
+
+function* load(plugin: SyncDO, command: RemoteLoad): Waiting<unknown> {
+  const { app } = plugin;
+  const doc = admitted(Document.fromJSON(app, command.doc));
+  const { opts, collName } = command;
+  if (opts['loadType'] === loadTypes.loadChildCollection) {
+    if (!collName || !doc.schema.getCollDefinition(collName))
+      throw new Error(`There is no collection ${collName}`);
+    const children = doc.getColl(collName);
+    const options = yield* phoneGate.load(admitted(children.rowTemplate as Document), opts);
+    return yield* unlessAnswered(plugin, children, 'load', [options], function* () {
+      yield* children.load({ ...options, loadType: loadTypes.loadChildCollection });
+      return children;
+    });
+  }
+  const options = yield* phoneGate.load(doc, opts);
+  if (opts['loadType'] === loadTypes.load) {
+    return yield* unlessAnswered(plugin, doc, 'load', [options], function* () {
+      const found = new Collection<any>(app, doc.class);
+      if (yield* doc.load(options)) found.add(doc, { takeOwnership: true });
+      return found;
+    });
+  }
+  return yield* unlessAnswered(plugin, doc.class, 'loadCollection', [doc, options], () =>
+    loadByExample(app, doc, command, options),
+  );
+}
+
+function* loadByExample(
+  app: Session,
+  example: Document,
+  command: RemoteLoad,
+  given: LoadOptions,
+): Waiting<unknown> {
+  const { pageMode, preCount, pageSize, lastRow, searchOptions } = command;
+  const isPaged = pageMode !== undefined && pageMode !== PagingModes.none;
+  const { page = 0 } = given;
+  const options: LoadOptions = {
+    ...given,
+    ...(isPaged && { pagingMode: pageMode, preCount: Boolean(preCount), pageSize }),
+    ...(isPaged && page && lastRow ? { lastRow: valuesOf(example, lastRow) } : {}),
+  };
+  const found = new Collection<any>(app);
+  if (searchOptions) found.searchOptions = searchOptions as typeof found.searchOptions;
+  found.rowTemplate = example;
+  found.clearFilters();
+  const columns = found.schema!.columns;
+  for (const [name, filters] of Object.entries(command.filters ?? {})) {
+    if (!Object.hasOwn(columns, name)) continue;
+    for (const { v, or, qbe } of filters) columns[name]!.addFilter(v, or === true, qbe === true);
+  }
+  yield* found.load({ ...options, loadType: loadTypes.loadCollection });
+  if (!isPaged) return found;
+  const length = found.length;
+  const size = found.dataPageSize;
+  found.rows = found.rows.slice(page * size, (page + 1) * size);
+  return preCount && !page ? { length, coll: found } : found;
+}
+
+function valuesOf(example: Document, lastRow: string): Row {
+  const row = Document.fromJSON.call(example.class, example.app, lastRow);
+  return Object.fromEntries(row.schema.properties.map(({ name }) => [name, row.getProp(name) as unknown]));
+}
+
+// ---- Saves ----
+
+/** Answers with the document, which has the outcome and every error. */
+function* save(plugin: SyncDO, { doc: json, opts }: RemoteSave): Waiting<unknown> {
+  const { app } = plugin;
+  const doc = admitted(Document.fromJSON(app, json, withState));
+  const answer = yield* unlessAnswered(plugin, doc, 'save', [opts], function* () {
+    const good = yield* phoneGate.save(doc, opts);
+    // What was refused below it would else look like a success.
+    if (!good && !doc.hasErrors()) doc.setError('The document was not saved');
+    return doc;
+  });
+  if (!isDocument(answer)) return answer;
+  const replacer = yield* phoneGate.hiding(app);
+  return answer.intoJSON({ ...withState, skipEmptyColls: true, replacer });
+}
+
+// ---- Calls ----
+
+function* call(plugin: SyncDO, command: RemoteCall): Waiting<unknown> {
+  const { app } = plugin;
+  const { met } = command;
+  const target = admitted(yield* targetOf(app, command)) as DocumentClass | Document;
+  const method = (target as unknown as Record<string, unknown>)[met];
+  if (typeof method !== 'function') throw new Error(`${met} is not a function`);
+  if (!target.schema.allowRemoteCallMethods.includes(met))
+    throw new Error(`${met} cannot be invoked remotely`);
+  const args = command.args.map((arg) => deserializeObject(app, arg));
+  yield* phoneGate.call(app, target, met, args);
+  return yield* unlessAnswered(plugin, target, met, args, function* () {
+    const given = typeof target === 'function' ? [app, ...args] : args;
+    return yield* method.apply(target, given) as Waiting<unknown>;
+  });
+}
+
+function* targetOf(app: Session, { class: className, dna, doc }: RemoteCall): Waiting<unknown> {
+  if (className) return getClassByName(className);
+  if (dna) return yield* Document.loadByDNA(app, dna);
+  return Document.fromJSON(app, doc, withState);
+}

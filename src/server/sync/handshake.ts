@@ -1,0 +1,143 @@
+import { run, type Waiting } from '../../shared/coroutine.ts';
+import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
+import {
+  messageTypes,
+  readSyncContent,
+  type SyncConnectOutcome,
+  type SyncConnectParams,
+} from '../../shared/wire/sync-envelope.ts';
+import { log } from '../core/process/log.ts';
+import { raiseLater } from '../core/process/turns.ts';
+import type { Sync } from './channel.ts';
+import * as messages from './messages.ts';
+import { phoneGate } from './phone-gate.ts';
+import { deserializeError, serializeError } from './transport.ts';
+
+/** What arrives on the link, and how its two ends come together. */
+
+export function receive(sync: Sync, { sid, cnt }: SyncEnvelope): void {
+  const content = readSyncContent(cnt);
+  if (!content) {
+    const kind = String(cnt.id).slice(0, 20);
+    return log('WARN', `A message of the link can't be read: ${kind}`, 'Sync.onProxyMessage');
+  }
+  switch (content.id) {
+    case 'connect':
+      // A phone can't be told who it is.
+      if (sync.isClientProxy()) return;
+      if (cnt.serviceDisabled && !sid.febe)
+        Object.defineProperty(sync, 'serviceDisabled', { value: true, enumerable: true });
+      sync.febe = sid.febe === true;
+      return begin(sync, welcome(sync, content.params));
+    case 'connected':
+      if (sync.isClientProxy()) begin(sync, accept(sync, content.params));
+      return;
+    case 'disconnect':
+      return sync.isClientProxy() ? sync.phone.move({ type: 'closed' }) : end(sync);
+    case 'msg':
+      return messages.receive(sync, { ...content.params, ...(sid?.febe && { febe: true }) });
+    case 'topicsChg':
+      if (sync.isServer) changeTopics(sync, content.params.topics);
+      return;
+  }
+}
+
+function begin(sync: Sync, work: Waiting<void>): void {
+  run(work, (_, error) => {
+    if (error) raiseLater(sync.app, error);
+  });
+}
+
+// ---- On the cloud ----
+
+/** Makes the session that of a phone. */
+function* welcome(sync: Sync, params: SyncConnectParams): Waiting<void> {
+  const { app } = sync;
+  const { timeZone, dateFormat, timeFormat, language, uuid, ...own } = params;
+  Object.assign(sync, own, { isServer: true, connectionStatus: 'connecting' });
+  Object.assign(app.locale, definedOf({ dateFormat, timeFormat }));
+  if (timeZone && isTimeZone(timeZone)) app.locale.timeZone = timeZone;
+  Object.assign(app.device, definedOf({ language, uuid }));
+
+  const outcome: SyncConnectOutcome = { cancel: false };
+  try {
+    outcome.entered = yield* phoneGate.enter(app, sync.connectOptions);
+  } catch (error) {
+    // A phone that is told of an error gives up until its app starts again. Without an answer it comes back.
+    log('WARN', `A phone's login could not be checked: ${String(error)}`, 'Sync.handleProxyConnect');
+    return app.terminate({ force: true });
+  }
+  try {
+    yield* sync.fireOnConnect(outcome);
+  } catch (error) {
+    outcome.error ??= error;
+  }
+  if (app.terminating || !sync.isServer) return; // the phone has gone meanwhile
+  if (outcome.error) outcome.error = serializeError(outcome.error);
+  sync.connectionStatus = 'connected';
+  sync.sendToProxy(messageTypes.connected, { ...outcome, sidsrv: app.id });
+  if (outcome.cancel || outcome.error) dismiss(sync);
+  sync.sendBuffer();
+  sync.onTopicsChanged(undefined);
+}
+
+const definedOf = (values: Record<string, unknown>): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));
+
+function isTimeZone(name: string): boolean {
+  try {
+    new Intl.DateTimeFormat('en', { timeZone: name });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Asks the phone to leave. */
+export function dismiss(sync: Sync): void {
+  if (!sync.isConnected()) return;
+  sync.connectionStatus = 'disconnecting';
+  sync.sendToProxy(messageTypes.disconnect);
+}
+
+/** The phone has left. */
+function end(sync: Sync): void {
+  sync.connectionStatus = 'disconnected';
+  sync.fireOnDisconnect();
+  sync.isServer = false;
+}
+
+function changeTopics(sync: Sync, topics: unknown): void {
+  const old = sync.topics;
+  sync.topics = topics;
+  sync.onTopicsChanged(old);
+}
+
+// ---- On the phone ----
+
+function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waiting<void> {
+  const { app } = sync;
+  sync.phone.greeted();
+  const { cancel, cancelReason } = outcome;
+  if (outcome.error) outcome.error = deserializeError(outcome.error);
+  if (cancel || outcome.error) {
+    sync.enabled = false;
+    app.dttobj.addWarning(
+      '',
+      'synchronization has been disabled because the connection could not be established',
+    );
+    const { message = String(outcome.error), stack } = (outcome.error ?? {}) as Partial<Error>;
+    app.analytics.logException(
+      outcome.error
+        ? { msg: `Connection failed due to an error: ${message}`, stack }
+        : { msg: `Connection refused by server: ${cancelReason || 'unwnown reason'}` },
+    );
+  } else {
+    sync.phone.move({ type: 'accepted' });
+    sync.sessid = sidsrv;
+    outcome.success = true;
+    sync.sendBuffer();
+    sync.phone.restartIdleTimer();
+  }
+  yield* sync.fireOnConnect(outcome);
+}

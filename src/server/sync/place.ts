@@ -1,0 +1,33 @@
+import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
+
+/** What a phone's page or a test hands in, since the link knows neither of them. */
+
+export interface LinkSocket {
+  /** An envelope that is sent before the connection is open leaves when it is. */
+  send(envelope: Omit<SyncEnvelope, 'type' | 'sid'> & { sid: Partial<SyncEnvelope['sid']> }): void;
+  close(): void;
+}
+
+export interface SocketEvents {
+  opened(): void;
+  /** Without an error it took too long. */
+  failed(error?: Error): void;
+  closed(): void;
+  received(envelope: unknown): void;
+}
+
+interface Place {
+  /** Opens a connection of its own that is not renewed when it ends. */
+  openSocket(url: string, timeout: number, events: SocketEvents): LinkSocket;
+  /** The page's own session id, for the log of the host. */
+  pageSession(): string | undefined;
+  /** The host that has served the page, and its app there; nothing for an app that is installed on the phone. */
+  home?: { serverUrl: string; appName: string } | undefined;
+}
+
+export const place: Place = {
+  openSocket() {
+    throw new Error('This process opens no connections to a cloud');
+  },
+  pageSession: () => undefined,
+};

@@ -1,0 +1,83 @@
+import { isRecord } from './sync-message.ts';
+
+/** What a phone's session asks its cloud session to do with documents, as the command of a "cmd" message. */
+
+export const commandTypes = {
+  resyncRequired: 'resyncRequired',
+  resyncClass: 'resyncClass',
+  lastId: 'lastId',
+  remoteLoad: 'remoteLoad',
+  remoteSave: 'remoteSave',
+  remoteCall: 'remoteCall',
+} as const;
+
+/** A document in its JSON form, with its class. */
+type DocumentJson = Record<string, unknown>;
+
+interface ColumnFilter {
+  v: unknown;
+  or?: unknown;
+  qbe?: unknown;
+}
+
+/** Answered with a collection. */
+export interface RemoteLoad {
+  id: 'remoteLoad';
+  /** The options of the load; `loadType` says what is loaded. */
+  opts: Record<string, unknown>;
+  /** The document whose children are wanted, or else the example. */
+  doc: DocumentJson;
+  /** The children's collection. */
+  collName?: string;
+  /** By column. */
+  filters?: Record<string, ColumnFilter[]>;
+  searchOptions?: unknown;
+  pageMode?: number;
+  preCount?: boolean;
+  pageSize?: number;
+  /** The last row of the page before. */
+  lastRow?: string;
+  DOFilters?: [];
+}
+
+/** Answered with the document as it is then, errors included. */
+export interface RemoteSave {
+  id: 'remoteSave';
+  opts: Record<string, unknown>;
+  doc: DocumentJson;
+}
+
+/** Runs a method of a class, of a document, or of one that the cloud loads first. */
+export interface RemoteCall {
+  id: 'remoteCall';
+  met: string;
+  args: unknown[];
+  class?: string;
+  dna?: string;
+  doc?: DocumentJson;
+}
+
+export type DocumentCommand = RemoteLoad | RemoteSave | RemoteCall;
+
+/** Reads a command from a phone; nothing when this side knows none like it. */
+export function readDocumentCommand(value: unknown): DocumentCommand | undefined {
+  if (!isRecord(value)) return undefined;
+  const { id, doc, opts, met, args, filters, collName } = value;
+  if (id === 'remoteCall') {
+    const { class: owner, dna } = value;
+    if (typeof met !== 'string' || !Array.isArray(args)) return undefined;
+    const targets = [owner, dna].filter((name) => typeof name === 'string').length + Number(isRecord(doc));
+    return targets === 1 ? (value as unknown as RemoteCall) : undefined;
+  }
+  if ((id !== 'remoteLoad' && id !== 'remoteSave') || !isRecord(doc)) return undefined;
+  if (id === 'remoteSave') return { id, doc, opts: isRecord(opts) ? opts : {} };
+  if (collName !== undefined && typeof collName !== 'string') return undefined;
+  const lists = Object.entries(isRecord(filters) ? filters : {}).filter(
+    (entry): entry is [string, ColumnFilter[]] => Array.isArray(entry[1]) && entry[1].every(isRecord),
+  );
+  return {
+    ...(value as unknown as RemoteLoad),
+    opts: isRecord(opts) ? opts : {},
+    filters: Object.fromEntries(lists),
+  };
+}

@@ -1,0 +1,29 @@
+import { io } from 'socket.io-client';
+
+interface Events {
+  opened(): void;
+  /** Without an error it took too long. */
+  failed(error?: Error): void;
+  closed(): void;
+  received(envelope: unknown): void;
+}
+
+/** One connection from a phone to its cloud. Whoever asks for it decides whether there is another. */
+export function openLinkSocket(
+  url: string,
+  timeout: number,
+  events: Events,
+): { send(envelope: unknown): void; close(): void } {
+  const socket = io(new URL(url).origin, {
+    forceNew: true,
+    reconnection: false,
+    timeout,
+    transports: ['websocket', 'polling'],
+    tryAllTransports: true,
+  });
+  socket.on('connect', () => events.opened());
+  socket.on('connect_error', (error) => events.failed(error.message === 'timeout' ? undefined : error));
+  socket.on('disconnect', () => events.closed());
+  socket.on('sync', (envelope: unknown) => events.received(envelope));
+  return { send: (envelope) => void socket.emit('sync', envelope), close: () => void socket.disconnect() };
+}

@@ -360,7 +360,7 @@ test('lists that only the cloud can make reach the phone', async () => {
   for (const Stato of ['P', 'P', 'C'] as const) await store(app, 'Prenotazione', { ...booking, Stato });
   const waiting = await outcome(CVDB.Utente.getBikersConsegna(phone));
   expect(waiting.getLoopCollection().map(({ NickName, Password }) => [NickName, Password])).toEqual([
-    ['Mia', ''],
+    ['Mia', undefined],
   ]);
 
   const event = { IDUtente, Titolo: 'x', TipoAttivita: item.Codice };

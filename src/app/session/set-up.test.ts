@@ -5,6 +5,8 @@ import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import { publish } from '../../server/core/namespace.ts';
 import { handleException } from '../../server/core/process/start.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
+import type { Sync } from '../../server/sync/channel.ts';
+import '../../server/sync/register.ts';
 import '../register.ts';
 import { clubScreen } from '../screens/screen.ts';
 import type { Mtb } from '../documents/mtb.ts';
@@ -146,36 +148,33 @@ test.each([
   expect([member.Foto, told]).toEqual(['vecchia.jpg', []]);
 });
 
-test('only a phone shows whether it reaches the cloud', async () => {
-  const DO: Record<string, (...args: unknown[]) => void> = {};
-  class Linked extends TestSession {
-    override initSession(): void {
-      Object.assign(this.sync, { DO, autoReconnectTimeout: 0 });
-      super.initSession();
-    }
-  }
-  await start(Linked);
+test('only a phone shows whether it reaches the cloud, and leaves its member when the login has ended', async () => {
+  const link = app.sync as Sync;
   const events = async (): Promise<unknown[]> => {
     const place = sent.length;
     told.length = 0;
-    DO['onDisconnect']!();
-    DO['onConnect']!({ error: 'x' });
-    DO['onConnect']!({ success: true }, () => told.push('done'));
+    link.autoReconnectTimeout = 0;
+    app.Utente = new Member() as unknown as ClubSession['Utente'];
+    link.DO.onDisconnect();
+    for (const outcome of [{ error: 'x' }, { success: true, entered: true }]) link.DO.onConnect(outcome);
+    const isIn = app.Utente !== null;
     await turns();
-    const { autoReconnectTimeout } = app.sync as unknown as { autoReconnectTimeout: number };
-    return [...told, autoReconnectTimeout, popupsIn(client.commandsSince(place))];
+    const seen = [...told, link.autoReconnectTimeout, popupsIn(client.commandsSince(place)), isIn];
+    link.DO.onConnect({ success: true, entered: false });
+    return [...seen, app.Utente !== null];
   };
-  expect(await events()).toEqual(['done', 0, []]);
+  expect(await events()).toEqual([0, [], true, true]);
   app.offline = true;
   const connect = (status: boolean) => ({ type: 'connect', status, bc: true });
   expect(await events()).toEqual([
     connect(false),
     connect(true),
-    'done',
     100,
     [
       { type: 'loading', message: 'In connessione con CVR...' },
       { type: 'loading', dismiss: true },
     ],
+    true,
+    false,
   ]);
 });

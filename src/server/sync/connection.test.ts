@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { step, type Link, type LinkEffect, type LinkEvent, type LinkRules } from './connection.ts';
+
+const off: Link = {
+  connectionStatus: 'disconnected',
+  greeting: false,
+  autoReconnectTimeout: undefined,
+  autoReconnectAttempts: undefined,
+};
+const always: LinkRules = { mayConnect: true, always: true };
+
+/** What has to be done along the way, and where it ends. */
+function walk(events: LinkEvent['type'][], rules = always, from = off): [string, ...string[]] {
+  let link = from;
+  const done: string[] = [];
+  for (const type of events) {
+    const [next, effects] = step(link, { type } as LinkEvent, rules);
+    link = next;
+    done.push(...effects.map(nameOf));
+  }
+  return [link.connectionStatus, ...done];
+}
+const nameOf = (effect: LinkEffect): string => {
+  if (effect.do === 'retry') return `retry ${effect.after}`;
+  if (effect.do !== 'tell') return effect.do;
+  const { error, timeout } = effect.outcome;
+  return `tell ${timeout ? 'timeout' : (error as Error).message}`;
+};
+
+const opened = ['open', 'stop retrying', 'limit greeting'];
+
+test.each<[string, LinkEvent['type'][], LinkRules, string[]]>([
+  ['stands', ['connect', 'connect', 'opened', 'accepted', 'connect'], always, ['connected', ...opened]],
+  [
+    'can not be reached',
+    ['connect', 'failed'],
+    always,
+    ['disconnected', 'open', 'close', 'retry 125', 'tell timeout'],
+  ],
+  [
+    'gets no answer',
+    ['connect', 'opened', 'late'],
+    always,
+    ['disconnected', ...opened, 'close', 'retry 125', 'tell the end', 'tell timeout'],
+  ],
+  [
+    'is refused by closing',
+    ['connect', 'opened', 'closed'],
+    always,
+    ['disconnected', ...opened, 'stop retrying', 'close', 'retry 125', 'tell Connection refused'],
+  ],
+  [
+    'is lost',
+    ['connect', 'opened', 'accepted', 'closed', 'closed'],
+    always,
+    ['disconnected', ...opened, 'stop retrying', 'close', 'retry 125', 'tell the end', 'stop retrying'],
+  ],
+  [
+    'is ended by the app while somebody waits for it',
+    ['connect', 'disconnect'],
+    { mayConnect: false, always: true },
+    ['disconnected', 'open', 'stop retrying', 'close', 'tell Connection refused', 'tell the end'],
+  ],
+  [
+    'is lost and not wanted always',
+    ['connect', 'opened', 'accepted', 'closed'],
+    { mayConnect: true, always: false },
+    ['disconnected', ...opened, 'stop retrying', 'close', 'tell the end'],
+  ],
+])('a link that %s', (_, events, rules, expected) => {
+  expect(walk(events, rules)).toEqual(expected);
+});
+
+test('retries wait twice as long each time, and end; an app that sets the time anew has them go on', () => {
+  let link = off;
+  const waits: number[] = [];
+  const fail = (): boolean => {
+    const [next, effects] = step(link, { type: 'failed' }, always);
+    link = next;
+    const retry = effects.find((effect) => effect.do === 'retry');
+    if (retry) waits.push(retry.after);
+    return retry !== undefined;
+  };
+  while (fail());
+  expect([waits.length, waits[0], waits.at(-1), link]).toEqual([13, 125, 512_000, off]);
+  for (let i = 0; i < 3; i++) {
+    link = { ...link, autoReconnectTimeout: 100 };
+    fail();
+  }
+  expect(waits.slice(13)).toEqual([200, 200, 200]);
+});

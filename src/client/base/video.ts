@@ -4,7 +4,7 @@ import { takeEvent } from '../ui/events.ts';
 import { listen } from '../ui/owned.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
 
-const reports = ['onPlayingChange', 'onSeek', 'onVolumeChange'];
+const reports = ['onPlayingChange', 'onSeek', 'onVolumeChange'] as const;
 
 /** Plays a video and tells what the user does with it. What the server has set itself is not told. */
 export class Video extends Element {

@@ -1,12 +1,15 @@
-import type { Definition } from '../../../server/core/ui/definition.ts';
+import type { Definition, Only, Properties } from '../../../server/core/ui/definition.ts';
 import { Video } from '../../documents/video.ts';
 import { resources } from '../../resources.ts';
 import { barButtons, headerButton } from '../shared/editor.ts';
 import { nothing } from '../shared/nothing.ts';
 import { column, page } from '../shared/page.ts';
 
-const tab = <const N extends string, const M extends object>(name: N, label: string, more: M) =>
-  ({ class: 'IonSegmentButton', name, label, ...more, _on: { onClick: 'cambiaTipo' } }) as const;
+const tab = <const N extends string, const M extends Properties<'IonSegmentButton'>>(
+  name: N,
+  label: string,
+  more: Only<M, 'IonSegmentButton'>,
+) => ({ class: 'IonSegmentButton', name, label, ...more, _on: { onClick: 'cambiaTipo' } }) as const;
 
 export const tree = [
   page(

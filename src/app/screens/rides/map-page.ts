@@ -1,3 +1,4 @@
+import type { Only, Properties } from '../../../server/core/ui/definition.ts';
 import type { MapFailure } from '../../../shared/widgets/wrappers/gmap.ts';
 import { mapRequirements } from '../../../shared/widgets/requirements.ts';
 import { settings } from '../../settings.ts';
@@ -9,10 +10,14 @@ import { page } from '../shared/page.ts';
 export const requirements = { ...ClubScreen.requirements, ...mapRequirements };
 
 /** The map takes all the room that the elements above it leave. */
-export const mapPage = <const T extends string, const C extends readonly unknown[], const M extends object>(
+export const mapPage = <
+  const T extends string,
+  const C extends readonly unknown[],
+  const M extends Properties<'Gmap'>,
+>(
   title: T,
   above: C,
-  map: M,
+  map: Only<M, 'Gmap'>,
 ) =>
   page('IonNavBar', title, [
     {

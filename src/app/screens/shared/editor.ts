@@ -1,3 +1,4 @@
+import type { Only, Properties } from '../../../server/core/ui/definition.ts';
 import { page } from './page.ts';
 
 /** What forms are made of. */
@@ -65,11 +66,11 @@ export const editor = <
 };
 
 /** A row with a field under its label. */
-export const field = <const I extends string, const F extends string, const M extends object>(
+export const field = <const I extends string, const F extends string, const M extends Properties<'IonInput'>>(
   name: I,
   input: F,
   label: string,
-  more: M,
+  more: Only<M, 'IonInput'>,
 ) =>
   ({
     class: 'IonItem',
@@ -81,11 +82,15 @@ export const field = <const I extends string, const F extends string, const M ex
 export const labelAbove = <const N extends string>(name: N, innerText: string) =>
   ({ class: 'Container', name, className: 'custom-stacked-label', innerText }) as const;
 
-export const select = <const I extends string, const F extends string, const M extends object>(
+export const select = <
+  const I extends string,
+  const F extends string,
+  const M extends Properties<'IonSelect'>,
+>(
   name: I,
   input: F,
   title: string,
-  more: M,
+  more: Only<M, 'IonSelect'>,
 ) =>
   ({
     class: 'IonItem',
@@ -109,13 +114,13 @@ export const dateTime = <
   const L extends string,
   const I extends string,
   const F extends string,
-  const M extends object,
+  const M extends Properties<'IonDateTime'>,
 >(
   above: L,
   label: string,
   name: I,
   input: F,
-  more: M,
+  more: Only<M, 'IonDateTime'>,
 ) =>
   [
     labelAbove(above, label),
@@ -139,11 +144,15 @@ export const dateTime = <
   ] as const;
 
 /** A row that is on or off. */
-export const toggle = <const I extends string, const T extends string, const M extends object>(
+export const toggle = <
+  const I extends string,
+  const T extends string,
+  const M extends Properties<'IonToggle'>,
+>(
   item: I,
   text: string,
   name: T,
-  more: M,
+  more: Only<M, 'IonToggle'>,
 ) =>
   ({
     class: 'IonItem',

@@ -1,4 +1,4 @@
-import type { Definition } from '../../../server/core/ui/definition.ts';
+import type { Definition, Only, Properties } from '../../../server/core/ui/definition.ts';
 import { Merchandising } from '../../documents/merchandising.ts';
 import { Prenotazione } from '../../documents/prenotazione.ts';
 import {
@@ -31,12 +31,17 @@ const band = <const N extends string, const C extends readonly unknown[]>(name: 
     children: images,
   }) as const;
 
-const row = <const R extends string, const T extends string, const V extends string, const M extends object>(
+const row = <
+  const R extends string,
+  const T extends string,
+  const V extends string,
+  const M extends Properties<'IonRow'>,
+>(
   name: R,
   title: T,
   label: string,
   value: V,
-  more: M,
+  more: Only<M, 'IonRow'>,
 ) =>
   ({
     class: 'IonRow',

@@ -1,15 +1,15 @@
-import type { Definition } from '../../../server/core/ui/definition.ts';
+import type { Definition, Only, Properties } from '../../../server/core/ui/definition.ts';
 import { Merchandising } from '../../documents/merchandising.ts';
 import { Prenotazione } from '../../documents/prenotazione.ts';
 import { barButtons, headerButton } from '../shared/editor.ts';
 import { nothing } from '../shared/nothing.ts';
 import { column, page } from '../shared/page.ts';
 
-const tab = <const N extends string, const H extends string, const M extends object>(
+const tab = <const N extends string, const H extends string, const M extends Properties<'IonSegmentButton'>>(
   name: N,
   label: string,
   handler: H,
-  more: M,
+  more: Only<M, 'IonSegmentButton'>,
 ) => ({ class: 'IonSegmentButton', name, label, ...more, _on: { onClick: handler } }) as const;
 
 const line = <const N extends string>(name: N, type: 'h2' | 'p') =>

@@ -1,9 +1,13 @@
 import { publish } from '../../../server/core/namespace.ts';
-import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
+import type { Definition, HandlersOf, Properties } from '../../../server/core/ui/definition.ts';
 import { clubScreen } from '../screen.ts';
 import { standardPage } from './standard-page.ts';
 
-const field = <const I extends string, const F extends string>(item: I, name: F, properties: object) =>
+const field = <const I extends string, const F extends string>(
+  item: I,
+  name: F,
+  properties: Omit<Properties<'IonInput'>, 'name'>,
+) =>
   ({
     class: 'IonItem',
     type: 'default',

@@ -1,13 +1,15 @@
+import type { Only, Properties } from '../../../server/core/ui/definition.ts';
+
 /** What all templates have in common: a page with a bar, which holds the title and buttons, and the content. */
 export const standardPage = <
   const N extends string,
-  const B extends object,
+  const B extends Properties<'IonNavBar'>,
   const H extends readonly unknown[],
   const C extends readonly unknown[],
   const F extends readonly unknown[],
 >(
   name: N,
-  bar: B,
+  bar: Only<B, 'IonNavBar'>,
   inBar: H,
   content: C,
   ...footer: F

@@ -39,7 +39,7 @@ const properties: PropertyTable<WebRTC, Properties> = {
   },
 };
 
-const ownEvents = ['onChange', 'onIncomingCall', 'onError', 'onStartCall', 'onEndCall'];
+const ownEvents = ['onChange', 'onIncomingCall', 'onError', 'onStartCall', 'onEndCall'] as const;
 
 /**
  * A video call between two clients: an element of a screen, or the popup in which the clients of a shared session talk. The

@@ -3,6 +3,7 @@ import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
+import type { EventName } from '../../../shared/widgets/events.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later, owned } from '../../ui/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
@@ -153,7 +154,7 @@ export class IonSearchbar extends Element {
   }
 
   override attachEvents(names?: string[]): void {
-    const tell = (type: string, id: string, withValue: boolean): boolean => {
+    const tell = (type: string, id: EventName, withValue: boolean): boolean => {
       if (!takeEvent(names, id)) return false;
       this.input.addEventListener(type, (event) => {
         const events = [eventOf(this, id, this.saveEvent(event))];

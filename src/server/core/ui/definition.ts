@@ -1,3 +1,4 @@
+import type { EventName, EventOf } from '../../../shared/widgets/events.ts';
 import type { WidgetOperations } from '../../../shared/widgets/operations.ts';
 import type { Widgets } from '../../../shared/widgets/widgets.ts';
 import type { RemElem } from './rem-elem.ts';
@@ -16,7 +17,7 @@ export interface Translatable {
 
 type Common = Widgets['Container'];
 
-interface Structure {
+interface Structure<E extends string> {
   /** The design id; the screen gives one to every element that has none. */
   readonly id?: string;
   /** The design id of an inherited element that this definition adapts. */
@@ -24,15 +25,28 @@ interface Structure {
   readonly name?: string;
   readonly children?: readonly Definition[];
   /** Event to the name of the screen's method. */
-  readonly _on?: { readonly [event: `on${string}`]: string };
+  readonly _on?: { readonly [event in E]?: string };
 }
 
 /** An element of a screen. */
 export type ElementDefinition = {
-  [K in keyof Widgets]: { readonly class: K } & Structure & {
+  [K in keyof Widgets]: { readonly class: K } & Structure<EventOf<K>> & {
       readonly [P in keyof Widgets[K]]?: Widgets[K][P];
     };
 }[keyof Widgets];
+
+/** What a definition of the widget holds beside its class. */
+export type Properties<K extends keyof Widgets> = Omit<Extract<ElementDefinition, { class: K }>, 'class'>;
+
+/**
+ * For functions that make definitions and pass further properties on: `<const M extends Properties<'IonInput'>>(more: Only<M,
+ * 'IonInput'>)`. A name that the widget does not know is an error where it stands.
+ */
+export type Only<M, K extends keyof Widgets> = M & {
+  readonly [P in Exclude<keyof M, keyof Properties<K>>]: never;
+} & (M extends { readonly _on: infer H }
+    ? { readonly _on: { readonly [E in Exclude<keyof H, EventOf<K>>]: never } }
+    : unknown);
 
 /**
  * Objects that stand among the elements and work on the server side alone: by class name, what their definitions take
@@ -55,17 +69,19 @@ export type Sound<D> = [TreeFaults<D>[keyof TreeFaults<D>]] extends [never]
   ? unknown
   : { readonly fault: TreeFaults<D>[keyof TreeFaults<D>] };
 
+/** What happens to a helper calls a method of its own, which the screen may replace by one of its own. */
+type HooksOf<H> = Extract<keyof H, `on${string}`>;
+
 export type HelperDefinition = {
-  [K in keyof Helpers]: { readonly class: K } & Structure & {
+  [K in keyof Helpers]: { readonly class: K } & Structure<HooksOf<Helpers[K]['becomes']>> & {
       readonly [P in keyof Helpers[K]['takes']]?: Helpers[K]['takes'][P];
     };
 }[keyof Helpers];
 
 /** A screen within a screen: its class, and what it merges into its own elements. */
-export interface SubviewDefinition extends Omit<Structure, 'children'> {
+export interface SubviewDefinition extends Omit<Structure<EventName>, 'children'> {
   readonly class: string;
   readonly child: { readonly elements: readonly Definition[] };
-  readonly [property: string]: unknown;
 }
 
 export type Definition = ElementDefinition | HelperDefinition | SubviewDefinition;

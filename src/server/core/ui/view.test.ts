@@ -5,7 +5,7 @@ import type { ElementConfig, Requirements, ViewConfig } from '../../../shared/wi
 import { markKind } from '../kind.ts';
 import { publish } from '../namespace.ts';
 import { Session, setSessionClass } from '../session/session.ts';
-import type { Definition, HandlersOf } from './definition.ts';
+import type { Definition, HandlersOf, Only, Properties } from './definition.ts';
 import type { RemElem } from './rem-elem.ts';
 import { screen, View, type ShowOptions } from './view.ts';
 
@@ -173,6 +173,9 @@ class Card extends screen(cardTree) {
 }
 publish('Test.Card', Card);
 
+/** A property that the subview's class knows, and the types of definitions don't. */
+const titled = (title: string): object => ({ title });
+
 const wallTree = [
   {
     class: 'Container',
@@ -181,7 +184,7 @@ const wallTree = [
       {
         class: 'Test.Card',
         name: 'card',
-        title: 'First',
+        ...titled('First'),
         child: {
           elements: [
             { class: 'Span', oid: 'Test.Card/total', innerText: '5' },
@@ -270,4 +273,15 @@ test('a changed document reaches every screen that shows it', () => {
   wall.onDocUpdate = (_, options) => (options.skip = true);
   app.handleDocUpdate({});
   expect(handleDocUpdate).toHaveBeenCalledTimes(3);
+});
+
+test('the compiler knows properties, events and options that no widget has', () => {
+  // @ts-expect-error a field has no "valeu"
+  screen([{ class: 'IonInput', valeu: 3 }] as const satisfies readonly Definition[]);
+  // @ts-expect-error no field reports "onChagne"
+  screen([{ class: 'IonInput', _on: { onChagne: 'changed' } }] as const satisfies readonly Definition[]);
+  const field = <const M extends Properties<'IonInput'>>(more: Only<M, 'IonInput'>): object => more;
+  // @ts-expect-error a field has no "maxLenght"
+  field({ maxLenght: 20 });
+  field({ maxLength: 20, _on: { onChange: 'changed' } });
 });

@@ -1,4 +1,4 @@
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
@@ -165,15 +165,6 @@ async function phoneWith(
   return { phone, member: (await logIn(phone, Email))! };
 }
 
-test('strangers on many connections replace a password only a few times', async () => {
-  const { Codice } = await store(club.open(), 'Utente', person('Remo'));
-  const answers: number[] = [];
-  while (answers.length < 6) {
-    answers.push(await outcome(new CVDB.Utente(phoneOf(club.open()), { Codice }).sendPasswordEmail()));
-  }
-  expect([answers, club.mails().length]).toEqual([[200, 200, 200, 200, 200, 500], 5]);
-});
-
 test('staff have letters sent to members only, filled only where they are open', async () => {
   const { phone, member } = await phoneWith('Sara', { Ruolo: 'A' });
   const send = (to: string, ...names: string[]) =>
@@ -182,47 +173,6 @@ test('staff have letters sent to members only, filled only where they are open',
   await expect(send(member.Email, '', 'Ciao')).rejects.toThrow('no place');
   await send(member.Email, '@@nickname@@', '@@logo@@');
   expect(club.mails()).toEqual([expect.stringContaining('$& @@logo@@')]);
-});
-
-test('a token ends once the next has arrived', async () => {
-  const { phone, member } = await phoneWith('Nino');
-  const draw = (app: Session) => outcome(CVDB.Accesso.creaTokenAccesso(app, member));
-  const show = (token: string, app = club.open()) =>
-    outcome(CVDB.Accesso.verificaTokenAccesso(app, member.Email, token));
-  const first = await draw(phone);
-  const other = phoneOf(club.open());
-  await logIn(other, member.Email);
-  const second = await draw(other);
-  expect(await show(first)).not.toBeNull(); // the answer may have been lost
-  await outcome(CVDB.Utente.getNumUtenti(other));
-  expect(await show(first)).toBeNull();
-
-  const again = phoneOf(club.open());
-  await show(second, again);
-  const third = await draw(again);
-  await outcome(CVDB.Utente.getNumUtenti(again));
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 61_000);
-  onTestFinished(() => clock.mockRestore());
-  expect([await show(second), await show(third)]).toMatchObject([null, { Codice: member.Codice }]);
-});
-
-test('a browser that opens two pages at once gets in with both', async () => {
-  const { phone, member } = await phoneWith('Tea');
-  const app = club.open();
-  const open = async (token: string) => {
-    const page = club.open();
-    const me = await outcome(CVDB.Accesso.verificaTokenAccesso(page, 'tea@example.org', token));
-    if (!me) return undefined;
-    const next = await outcome(CVDB.Accesso.creaTokenAccesso(page, me));
-    expect(await outcome(me.updateAccesso())).toBe(true);
-    return next;
-  };
-  const token = await outcome(CVDB.Accesso.creaTokenAccesso(phone, member));
-  await outcome(databaseOf(app).runSQL("update z_accesso set date = date - interval '1 day'", false));
-  const kept = [await open(token), await open(token)];
-  expect(kept).toEqual([expect.any(String), expect.any(String)]);
-  await outcome(CVDB.Accesso.chiudiAccesso(phone));
-  for (const ended of [token, ...kept]) expect(await open(ended!)).toBeUndefined();
 });
 
 test('what a phone may see and change of members is decided on the cloud', async () => {

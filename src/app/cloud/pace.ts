@@ -1,3 +1,5 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { lineOf } from '../../shared/line.ts';
 import type { Session } from '../../server/core/session/session.ts';
 
 /** How often strangers may try something. */
@@ -15,37 +17,71 @@ const limits = {
   login: { minutes: 10, connection: 20, address: 200 },
   /** Passwords mailed on request; each replaces the one before. */
   recovery: { minutes: 60, connection: 5, address: 20, member: 5 },
+  /** Questions whether an e-mail is that of a member. */
+  question: { minutes: 10, connection: 20, address: 100 },
   /** New members; each gets a mail, and others hear the nickname. */
   signUp: { minutes: 60, connection: 5, address: 60 },
   /** Pictures; each comes on a connection of its own. */
   photo: { minutes: 60, connection: 1, address: 60 },
 } satisfies Record<string, Limit>;
 
-type Try = [app: Session, what: keyof typeof limits, member?: string];
+type Limited = keyof typeof limits;
 
-const counts = new Map<string, { tries: number; until: number }>();
+interface Count {
+  tries: number;
+  readonly until: number;
+}
 
-function countersOf(...[{ id, device }, what, member]: Try): [key: string, most: number][] {
+const counts = new Map<string, Count>();
+
+function countersOf({ id, device }: Session, what: Limited, member?: string): [key: string, most: number][] {
   const limit: Limit = limits[what];
   const counters: [string, number][] = [[`${what} of ${id}`, limit.connection]];
-  if (device.ipAddress) counters.push([`${what} from ${device.ipAddress}`, limit.address]);
+  if (device.ipAddress) counters.push([`${what} from ${lineOf(device.ipAddress)}`, limit.address]);
   if (limit.member) counters.push([`${what} for ${member}`, limit.member]);
   return counters;
 }
 
-const current = (key: string) => {
-  const count = counts.get(key);
-  return count && count.until > performance.now() ? count : undefined;
-};
-
-export const isTooMuch = (...[app, what, member]: Try): boolean =>
-  countersOf(app, what, member).some(([key, most]) => (current(key)?.tries ?? 0) >= most);
-
-export function countTry(...[app, what, member]: Try): void {
-  for (const key of counts.keys()) if (!current(key)) counts.delete(key);
-  for (const [key] of countersOf(app, what, member)) {
-    const count = current(key) ?? { tries: 0, until: performance.now() + limits[what].minutes * 60_000 };
+/** Counts a try, and gives what takes the count back; nothing when it is one too many. */
+export function countTry(app: Session, what: Limited, member?: string): (() => void) | undefined {
+  const now = performance.now();
+  for (const [key, { until }] of counts) if (until <= now) counts.delete(key);
+  const counters = countersOf(app, what, member);
+  if (counters.some(([key, most]) => (counts.get(key)?.tries ?? 0) >= most)) return undefined;
+  const counted = counters.map(([key]) => {
+    const count = counts.get(key) ?? { tries: 0, until: now + limits[what].minutes * 60_000 };
     count.tries++;
     counts.set(key, count);
+    return count;
+  });
+  return () => {
+    for (const count of counted) count.tries--;
+  };
+}
+
+interface Try<T> {
+  what: Limited;
+  member?: string;
+  /** What comes of a try that is one too many. */
+  tooMany: () => T;
+  /** Whether a result counts; without this each does. */
+  counts?: (result: T) => boolean;
+}
+
+/** Does the work of a try. It counts from before the work on, as many may come at once, and not when the work fails. */
+export function* limited<T>(
+  app: Session,
+  { what, member, tooMany, counts: doesCount = () => true }: Try<T>,
+  work: () => Waiting<T>,
+): Generator<unknown, T, any> {
+  const takeBack = countTry(app, what, member);
+  if (!takeBack) return tooMany();
+  let isCounted = false;
+  try {
+    const result = yield* work();
+    isCounted = doesCount(result);
+    return result;
+  } finally {
+    if (!isCounted) takeBack();
   }
 }

@@ -6,10 +6,11 @@ import { passwordText } from '../rules/credential.ts';
 import { emailFaults } from '../rules/email.ts';
 import { vlRuolo, vltTipoNotifica } from '../values/club-lists.ts';
 import { makeCredential } from './credential.ts';
-import { provedCode, prove, takeNote } from './login.ts';
+import { letIn, provedCode } from './login.ts';
 import { logoAddress } from './mails.ts';
-import { countTry, isTooMuch } from './pace.ts';
+import { limited } from './pace.ts';
 import { sql } from './sql.ts';
+import { takeNote } from './tokens.ts';
 
 /** The credential that a new member has got, until the row is stored: a second attempt must not hash the hash. */
 const hashed = new WeakMap<Utente, string>();
@@ -19,12 +20,16 @@ export function* saveMember(member: Utente, { phase }: SaveStep): Waiting<void> 
   member.Email = (member.Email?.toLowerCase() || null) as string; // the column refuses a member without one
   if (phase === 'beforeSave') {
     yield* takeNote(member.app!);
-    if (isNew && isTooMuch(member.app!, 'signUp')) throw new Error('Troppe iscrizioni, riprova più tardi');
     if (isNew) setUp(member);
     if (isNew || member.getOriginalValue('Email') !== member.Email) yield* claimEmail(member);
     if (member.Disclaimer && !member.DataAccettazione) member.DataAccettazione = now(member);
   }
-  if (phase === 'afterSave' && isNew) yield* welcome(member);
+  if (phase !== 'afterSave' || !isNew) return;
+  yield* limited(member.app!, { what: 'signUp', tooMany: refuseMore }, () => welcome(member));
+}
+
+function refuseMore(): never {
+  throw new Error('Troppe iscrizioni, riprova più tardi');
 }
 
 const now = (member: Utente): Date => member.app!.locale.now().toDate();
@@ -80,11 +85,10 @@ function* claimCard(member: Utente): Waiting<void> {
 function* welcome(member: Utente): Waiting<void> {
   const app = member.app!;
   const { Codice, Email } = member;
-  countTry(app, 'signUp');
   yield* CVDB.Utils.createMemo(app, Codice, vltTipoNotifica.Utente, Codice);
   yield* member.inviaCredenziali(Email, ['@@logo@@', '%%username%%'], [logoAddress(), Email]);
   yield* claimCard(member); // last, or others who sign up would wait for this letter
   member.afterCommit(() => {
-    if (!provedCode(app)) prove(app, Codice);
+    if (!provedCode(app)) letIn(app, member);
   });
 }

@@ -1,0 +1,148 @@
+import type { Waiting } from '../../shared/coroutine.ts';
+import { everySession } from '../../server/core/process/sessions.ts';
+import { later } from '../../server/core/process/turns.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import { Single } from '../../server/database/connection/single.ts';
+import type { Utente } from '../documents/utente.ts';
+import { readCredential } from '../rules/credential.ts';
+import type { ClubSession } from '../session.ts';
+import { drawToken, fits, makeCredential } from './credential.ts';
+import { disprove, letIn, memberByEmail, proofOf, provedCode } from './login.ts';
+import { databaseOf, sql } from './sql.ts';
+
+/**
+ * The life of tokens. A device keeps one to log in without the password; here only their salted hashes are kept. Each login gives
+ * the device a new one, which ends the one before as soon as it has arrived. Other devices notice nothing of that.
+ */
+
+/**
+ * All tokens of a device bear the hash of its first one, those of old days none. An ended one is still good until a time: a browser
+ * may open several pages at once, which all show the same.
+ */
+const makeTables = `do $$ begin
+  create table if not exists z_accesso (
+    member char(24) not null, hash varchar(80) not null, date timestamptz not null default now()
+  );
+  alter table z_accesso add column if not exists device varchar(80), add column if not exists until timestamptz;
+  create index if not exists z_accesso_member on z_accesso (member);
+  create table if not exists z_recupero (member char(24) primary key);
+exception when unique_violation then null; -- another process makes them at this moment
+end $$`;
+
+const making = new Single();
+const ready = new Set<unknown>();
+
+/** The tables are made when they are first used. */
+function* makeReady(app: Session): Waiting<void> {
+  const place: unknown = databaseOf(app).options;
+  while (!ready.has(place)) {
+    if (making.running) yield* making.ended();
+    else {
+      yield* making.run(sql(app, makeTables));
+      ready.add(place);
+    }
+  }
+}
+
+function* tokens(app: Session, text: string, ...parameters: unknown[]): Waiting<unknown[]> {
+  yield* makeReady(app);
+  return yield* sql(app, text, ...parameters);
+}
+
+/** A session's newest token, until its next call shows that it has arrived. */
+const arriving = new WeakMap<Session, string>();
+
+/** The session has called again, so it has its new token: the ones before it end. */
+export function* takeNote(app: Session): Waiting<void> {
+  const hash = arriving.get(app);
+  if (!hash) return;
+  arriving.delete(app);
+  // Of several pages that a browser has opened at once, it keeps the token of one, and nobody knows which.
+  yield* tokens(
+    app,
+    `update z_accesso former set until = now() + interval '1 minute' from z_accesso arrived
+      where arrived.hash = $1 and former.member = arrived.member and former.until is null
+        and coalesce(former.device, former.hash) = arrived.device
+        and former.date < arrived.date - interval '1 minute'`,
+    hash,
+  );
+}
+
+/** The newest ten of a member stay. */
+const keepToken = `with ended as (
+    delete from z_accesso where member = $1 and (until < now() or until is null and hash not in (
+      select hash from z_accesso where member = $1 and until is null order by date desc limit 9
+    ))
+  )
+  insert into z_accesso (member, hash, device) values ($1, $2, $3)`;
+
+export function* creaTokenAccesso(app: Session, member: Utente): Waiting<string> {
+  yield* takeNote(app);
+  const proof = proofOf(app);
+  if (!proof || proof.member !== member?.Codice) throw new Error('Credenziali non valide');
+  const token = drawToken();
+  const hash = makeCredential(token);
+  proof.device ??= hash;
+  yield* tokens(app, keepToken, proof.member, hash, proof.device);
+  arriving.set(app, hash);
+  return token;
+}
+
+/** When a member's phones come back all at once, one statement serves them. */
+function* goodTokens(app: Session, member: string): Generator<unknown, Token[], any> {
+  yield* makeReady(app);
+  const text = `select hash, coalesce(device, hash) as device from z_accesso
+    where member = $1 and (until is null or until > now())`;
+  return (yield* databaseOf(app).readShared(text, [member])).rows as unknown as Token[];
+}
+interface Token {
+  hash: string;
+  device: string;
+}
+
+export function* verificaTokenAccesso(app: Session, email: string, token: string): Waiting<Utente | null> {
+  const member = yield* memberByEmail(app, email);
+  if (!member || app.terminating) return null; // whoever has asked is gone
+  const rows = yield* goodTokens(app, member.Codice);
+  const known = rows.find(({ hash }) => fits(readCredential(hash), String(token)));
+  if (!known) return null;
+  letIn(app, member, known.device);
+  return member;
+}
+
+/** Ends the login of this session and its device. */
+export function* chiudiAccesso(app: Session): Waiting<void> {
+  const { member, device } = proofOf(app) ?? {};
+  disprove(app);
+  arriving.delete(app);
+  if (!device) return;
+  yield* tokens(
+    app,
+    'delete from z_accesso where member = $1 and coalesce(device, hash) = $2',
+    member,
+    device,
+  );
+}
+
+/** After a change of the password only the session that has made it stays logged in. Browsers leave the member's screens. */
+export function* endOtherLogins(app: Session, member: string): Waiting<void> {
+  arriving.delete(app);
+  yield* tokens(app, 'delete from z_accesso where member = $1', member);
+  everySession((other) => {
+    if (other === app || provedCode(other) !== member) return;
+    disprove(other);
+    if ((other as ClubSession).Utente) later(other, () => void (other as ClubSession).logOut());
+  });
+}
+
+/**
+ * Anybody who knows an e-mail can have a new password mailed there. If that ended the member's logins, strangers could throw
+ * everybody out; so they end when somebody logs in with the new password.
+ */
+export function* awaitRecovery(app: Session, member: string): Waiting<void> {
+  yield* tokens(app, 'insert into z_recupero values ($1) on conflict do nothing', member);
+}
+export function* completeRecovery(app: Session, member: string): Waiting<void> {
+  const awaited = yield* tokens(app, 'delete from z_recupero where member = $1 returning member', member);
+  if (awaited.length) yield* endOtherLogins(app, member);
+}

@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest';
+import { provedCode } from '../../src/app/cloud/login.ts';
+import { CVDB } from '../../src/app/documents/registry.ts';
+import type { Utente } from '../../src/app/documents/utente.ts';
+import type { Session } from '../../src/server/core/session/session.ts';
+import { Mailer } from '../../src/server/services/mail/mailer.ts';
+import { outcome } from '../setup/waiting.ts';
+import { phoneOf } from './phone.ts';
+import { create, databaseOf, store, useClub } from './session.ts';
+
+/** Tokens and limits: how members stay logged in, and strangers outside. */
+
+const club = useClub();
+
+const person = (Nome: string) => ({
+  ...{ Nome, Cognome: 'Rossi', NickName: Nome, Email: `${Nome.toLowerCase()}@example.org` },
+  Password: 'segreto1',
+});
+const signUp = (Nome: string): Promise<Utente> => store(club.open(), 'Utente', person(Nome));
+const logIn = (app: Session, { Email }: Utente, password = 'segreto1') =>
+  outcome(CVDB.Utente.loadByCredentials(app, Email, password));
+const draw = (app: Session, member: Utente) => outcome(CVDB.Accesso.creaTokenAccesso(app, member));
+const show = (app: Session, member: Utente, token: string) =>
+  outcome(CVDB.Accesso.verificaTokenAccesso(app, member.Email, token));
+const isGood = async (member: Utente, token: string): Promise<boolean> =>
+  Boolean(await show(club.open(), member, token));
+const callAgain = (app: Session) => outcome(CVDB.Utente.getNumUtenti(app));
+const passTime = (interval: string) =>
+  outcome(
+    databaseOf(club.open()).runSQL(
+      `update z_accesso set date = date - interval '${interval}', until = until - interval '${interval}'`,
+      false,
+    ),
+  );
+
+/** A device on which the member has typed the password. */
+async function device(member: Utente): Promise<{ app: Session; token: string }> {
+  const app = phoneOf(club.open());
+  await logIn(app, member);
+  return { app, token: await draw(app, member) };
+}
+
+test('each device has a token, which ends a while after the next has arrived or with its logout', async () => {
+  const nino = await signUp('Nino');
+  const [phone, other] = [await device(nino), await device(nino)];
+  await passTime('1 day');
+  const later = phoneOf(club.open());
+  await show(later, nino, phone.token);
+  const next = await draw(later, nino);
+  await passTime('1 day');
+  expect(await isGood(nino, phone.token)).toBe(true); // the answer may have been lost
+  await callAgain(later);
+  expect(await isGood(nino, phone.token)).toBe(true); // the browser may have opened two pages
+  await passTime('2 minutes');
+  const good = async () =>
+    await Promise.all([phone.token, next, other.token].map((token) => isGood(nino, token)));
+  expect(await good()).toEqual([false, true, true]);
+  await outcome(CVDB.Accesso.chiudiAccesso(later));
+  expect(await good()).toEqual([false, false, true]);
+});
+
+test('a browser that opens two pages at once gets in with both, and later with the one that it has kept', async () => {
+  const tea = await signUp('Tea');
+  const { token } = await device(tea);
+  await passTime('1 day');
+  const open = async (shown: string): Promise<string> => {
+    const page = club.open();
+    const member = (await show(page, tea, shown))!;
+    const next = await draw(page, member);
+    expect(await outcome(member.updateAccesso())).toBe(true);
+    return next;
+  };
+  const both = [await open(token), await open(token)] as const;
+  await passTime('1 day');
+  expect(await Promise.all(both.map((each) => isGood(tea, each)))).toEqual([true, true]);
+  await open(both[0]);
+  await passTime('2 minutes');
+  expect(await Promise.all([token, ...both].map((each) => isGood(tea, each)))).toEqual([false, false, false]);
+});
+
+test('the newest ten tokens of a member stay, and one from before devices were known', async () => {
+  const leo = await signUp('Leo');
+  const { token: old } = await device(leo);
+  await outcome(databaseOf(club.open()).runSQL('update z_accesso set device = null', false));
+  const tokens = [old];
+  while (tokens.length < 10) tokens.push((await device(leo)).token);
+  expect(await isGood(leo, old)).toBe(true);
+  tokens.push((await device(leo)).token);
+  const good = await Promise.all(tokens.map((token) => isGood(leo, token)));
+  expect(good).toEqual([false, ...Array.from({ length: 10 }, () => true)]);
+});
+
+const mailedPassword = (): string => /Password: <b>(\w{12})<\/b>/.exec(club.mails().at(-1)!)![1]!;
+
+test('a forgotten password ends all logins, but not before somebody has read the letter', async () => {
+  const ida = await signUp('Ida');
+  const { app, token } = await device(ida);
+  const stranger = phoneOf(club.open());
+  expect(await outcome(new CVDB.Utente(stranger, { Codice: ida.Codice }).sendPasswordEmail())).toBe(200);
+  expect(await isGood(ida, token)).toBe(true);
+  const here = club.open();
+  await logIn(here, ida, mailedPassword());
+  expect(await isGood(ida, token)).toBe(false);
+  await expect(draw(app, ida)).rejects.toThrow();
+  expect(provedCode(here)).toBe(ida.Codice);
+});
+
+test('strangers replace a password only a few times; letters that have not left do not count', async () => {
+  const { Codice } = await signUp('Remo');
+  const ask = () => outcome(new CVDB.Utente(phoneOf(club.open()), { Codice }).sendPasswordEmail());
+  const post = vi.spyOn(Mailer.prototype, 'send').mockImplementation(() => {
+    throw new Error('The mail service does not answer');
+  });
+  for (let i = 0; i < 6; i++) expect(await ask()).toBe(500);
+  const newcomer = club.open();
+  const join = () => outcome(create(newcomer, 'Utente', person('Zita')).save());
+  for (let i = 0; i < 6; i++) expect(await join()).toBe(false);
+  post.mockRestore();
+  expect(await join()).toBe(true);
+
+  club.mails();
+  const answers: number[] = [];
+  while (answers.length < 6) answers.push(await ask());
+  expect([answers, club.mails().length]).toEqual([[200, 200, 200, 200, 200, 500], 5]);
+});

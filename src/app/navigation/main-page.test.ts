@@ -3,7 +3,9 @@ import { FakeClient, sent, startProcess, turns } from '../../../test/setup/sessi
 import type { Waiting } from '../../shared/coroutine.ts';
 import { publish } from '../../server/core/namespace.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
+import type { RemElem } from '../../server/core/ui/rem-elem.ts';
 import type { View } from '../../server/core/ui/view.ts';
+import type { Utente } from '../documents/utente.ts';
 import { clubScreen } from '../screens/screen.ts';
 import { ClubSession } from '../session.ts';
 import type { Main } from './main.ts';
@@ -153,6 +155,7 @@ test('"back" closes the menu first, then screens, then the session; a swipe from
   vi.useRealTimers();
   const { viewcontainer } = main;
   const event = (id: string, content?: object) => client.send({ obj: viewcontainer.id, id, content });
+  app.Utente = {} as Utente;
   push('A');
   await event('onEdgeSwipe', { side: 'right' });
   expect(main.menu.visible).toBe(false);
@@ -167,4 +170,22 @@ test('"back" closes the menu first, then screens, then the session; a swipe from
   expect(top().className).toBe('Test.A');
   await event('onBack');
   expect(app.terminating).toBe(true);
+});
+
+test('a visitor has no menu, and a forged one opens nothing', async () => {
+  vi.useRealTimers();
+  push('A');
+  const { menu, split, viewcontainer, IonList } = main;
+  const entry = IonList.elements!.find(({ name: own }) => own === 'Bikers')! as RemElem;
+  await client.send({ obj: viewcontainer.id, id: 'onEdgeSwipe', content: { side: 'left' } });
+  expect(menu.visible).toBe(false);
+  await client.send({ obj: split.id, id: 'chgProp', content: { name: 'exposed', value: true } });
+  expect(entry.isVisible()).toBe(true);
+  const opened = vi.spyOn(main, 'push').mockReturnValue();
+  const tap = () => client.send({ obj: entry.id, id: 'onClick' });
+  await tap();
+  expect(opened).not.toHaveBeenCalled();
+  app.Utente = {} as Utente;
+  await tap();
+  expect(opened).toHaveBeenCalled();
 });

@@ -274,7 +274,7 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
     const top = navStack.at(-1);
     if (side !== 'left' || !top) return;
     if (navStack.length === 1 || top.nav.root) {
-      if (this.hasMenu && !this.menuDisabled) this.menu.visible = true;
+      if (this.hasMenu && !this.menuDisabled) this.showMenu();
     } else if (top.kind === 'page') this.pop();
   }
   pageChanged(): void {

@@ -59,7 +59,13 @@ export class Main extends screen(tree, MainPage) implements HandlersOf<typeof tr
     else super.edgeSwipe(side);
   }
 
+  /** Visitors have no menu. */
+  override showMenu(): void {
+    if (this.app.Utente) super.showMenu();
+  }
+  /** Whatever a visitor's client says of the menu, its screens are for members. */
   openEntry(_event: unknown, { name }: RemElem): void {
+    if (!this.app.Utente) return;
     const target = menuTargets[name as MenuName];
     this.hideMenu();
     if (slowEntries.has(name)) pushBehindNotice(this.app, target);

@@ -71,5 +71,6 @@ export function* logOut(app: ClubSession): Waiting<void> {
 export function leave(app: ClubSession): void {
   app.Utente = null;
   forgetLogin(app);
+  app.main.hideMenu(true);
   app.main.push('Intro', { remove: 999 });
 }

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { FakeClient, startProcess } from '../../../../test/setup/session.ts';
+import { FakeClient, sent, startProcess, turns } from '../../../../test/setup/session.ts';
 import type { Kind } from '../kind.ts';
 import { publish } from '../namespace.ts';
+import { handleMessage } from '../process/start.ts';
 import type { Definition } from '../ui/definition.ts';
 import { screen } from '../ui/view.ts';
 import { isBeyondGuests } from './guest-access.ts';
@@ -48,4 +49,24 @@ test('who joins a session may only watch, unless the app gives him more', async 
   await helper.start();
   await type(helper, 'helper');
   expect(field.value).toBe('helper');
+});
+
+test('a cookie stays between the session and its first client, also when that has come back', async () => {
+  const owner = new FakeClient();
+  await owner.start();
+  const { session } = owner;
+  const guest = new FakeClient(owner.sid);
+  await guest.start();
+  const cookies = async (client: FakeClient, work: () => void): Promise<number> => {
+    const place = sent.length;
+    work();
+    await turns();
+    return client.commandsSince(place).filter(({ id }) => id === 'setCookie').length;
+  };
+  const keep = (): void => session.setCookie('token', 'x');
+  expect([await cookies(owner, keep), await cookies(guest, keep)]).toEqual([1, 0]);
+  const back = new FakeClient(owner.sid);
+  const { sid, cid } = back;
+  handleMessage({ type: 'appmsg', sid, cid, content: [{ id: 'onStart' }], master: true });
+  expect([await cookies(back, keep), await cookies(guest, keep)]).toEqual([1, 0]);
 });

@@ -2,6 +2,7 @@ import { wait } from '../../../shared/coroutine.ts';
 import { generateUID24, generateUID36 } from '../../../shared/ids.ts';
 import { host } from '../host.ts';
 import { state } from '../process/state.ts';
+import { toOwner } from './guests.ts';
 import type { Session } from './session.ts';
 import { reportToRecorder } from './test-mode.ts';
 
@@ -44,10 +45,11 @@ export function open(
   });
 }
 
+/** Cookies hold what is between the app and one browser, such as a login: guests of the session get none. */
 export function setCookie(session: Session, name: string, value: string, options: CookieOptions = {}): void {
   if (options.exdays !== undefined && options.exdays <= 0) delete session.cookies[name];
   else session.cookies[name] = value;
-  session.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }]);
+  toOwner(session, () => session.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }]));
 }
 
 export function onUpdateElementError(session: Session, { id, error }: ClientFailure): void {

@@ -12,6 +12,31 @@ export function setRole(session: Session, role: string): void {
 
 export const roleOf = (session: Session): string | undefined => roles.get(session)?.get(session.cid ?? '');
 
+/** The connections of a session's first client, the newest last. Tabs of one browser may share it, and any of them may close. */
+const own = new WeakMap<Session, readonly (string | null)[]>();
+const remembered = 3;
+
+export const setOwner = (session: Session): void =>
+  void own.set(session, [...(own.get(session) ?? []), session.cid].slice(-remembered));
+
+/** Runs something whose commands are for one client alone, or without one for all. */
+export function addressing(session: Session, cid: string | null, work: () => void): void {
+  const { CIDR, CIDE } = session;
+  session.CIDR = cid;
+  session.CIDE = cid === null ? null : true;
+  try {
+    work();
+  } finally {
+    session.CIDR = CIDR;
+    session.CIDE = CIDE;
+  }
+}
+
+/** Runs something whose commands no guest may hear. */
+export function toOwner(session: Session, work: () => void): void {
+  for (const cid of own.get(session) ?? [null]) addressing(session, cid, work);
+}
+
 /** The first client has published the id under which the guests call it. */
 export function chgProp(session: Session, change: PropertyChange): void {
   if (change?.name !== 'ownerPeerId') return;

@@ -6,7 +6,7 @@ import { updateDbSchema } from '../process/install.ts';
 import { log } from '../process/log.ts';
 import { state } from '../process/state.ts';
 import { later } from '../process/turns.ts';
-import { setRole } from './guests.ts';
+import { addressing, setOwner, setRole } from './guests.ts';
 import type { ClientSettings, Session } from './session.ts';
 
 export interface ViewportChange {
@@ -25,6 +25,7 @@ export function processStart(
 ): void {
   session.CIDE = true;
   session.CIDR = session.cid;
+  if (master || !session.runningSession) setOwner(session);
   if (session.runningSession) {
     if (!master) welcomeGuest(session);
     showAgain(session);
@@ -51,12 +52,8 @@ function welcomeGuest(session: Session): void {
     session.multiClient++;
     return;
   }
-  const { CIDR, CIDE } = session;
-  session.CIDR = session.CIDE = null;
-  session.setClientProperties(settings, 'owner');
+  addressing(session, null, () => session.setClientProperties(settings, 'owner'));
   session.multiClient = 1;
-  session.CIDR = CIDR;
-  session.CIDE = CIDE;
 }
 
 function showAgain(session: Session): void {

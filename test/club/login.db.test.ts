@@ -123,3 +123,21 @@ test('strangers replace a password only a few times; letters that have not left 
   while (answers.length < 6) answers.push(await ask());
   expect([answers, club.mails().length]).toEqual([[200, 200, 200, 200, 200, 500], 5]);
 });
+
+test('the trace learns who is logged in, and nothing that opens an account', async () => {
+  const app = club.open();
+  const traced: unknown[] = [];
+  Object.assign(app.dttobj, {
+    addItem: () => ({}),
+    addItemParam: (...parameter: unknown[]) => traced.push(parameter.slice(0, 2)),
+  });
+  const nora = create(app, 'Utente', person('Nora'));
+  expect(await outcome(nora.save())).toBe(true);
+  const member = (await logIn(app, nora))!;
+  await show(app, member, await draw(app, member));
+  expect(await outcome(member.changePwd('segreto1', 'segreto2', 'segreto2'))).toBe('');
+  expect(app.sessionName).toBe('nora@example.org');
+  const text = JSON.stringify(traced);
+  expect(text).toContain('Nora');
+  expect(text).not.toMatch(/segreto|.{22}==:.{43}=/);
+});

@@ -35,6 +35,9 @@ export const schema = schemaOf(name, [
   TipoAttivita,
 ]);
 
+/** Hashes of passwords and of login tokens; the first token's stands for the device. */
+const secretColumns = ['Password', 'hash', 'device'];
+
 /** Operations of the session's own database object that the class has, too: with the session in front. */
 const forwarded = [
   'query',
@@ -74,6 +77,7 @@ export function clubDatabase(Driver: typeof Database) {
     constructor(app?: DatabaseSession | null) {
       super(app);
       this.schema = schema;
+      this.secretColumns = secretColumns;
       this.initDbConString(state.defaultConString ?? '', state.username);
     }
   }

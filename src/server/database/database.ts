@@ -86,6 +86,8 @@ export class Database implements SqlContext {
   declare dialect: Dialect;
   declare caseSensitive?: boolean;
   declare pid?: string;
+  /** What these hold stays out of the debug trace, in whatever table. */
+  declare secretColumns?: readonly string[];
 
   /** What the driver connects to. */
   declare options?: any;

@@ -2,7 +2,7 @@ import { settled } from '../../../shared/coroutine.ts';
 import type { Database } from '../database.ts';
 import type { SqlResult } from '../model/dialect.ts';
 import { open } from './connection.ts';
-import { traceFailure, traceQuery, traceResult } from './trace.ts';
+import { rowsText, traceFailure, traceQuery, traceResult } from './trace.ts';
 import { outsideOthers } from './transaction.ts';
 
 /** As many rows of a result go into the debug trace. */
@@ -42,7 +42,7 @@ export function* runStatement(
       ...(readOnly
         ? {
             'Total rows': db.getRowCount(result),
-            Data: JSON.stringify(result.rows.slice(0, tracedRows)),
+            Data: rowsText(db, result.rows.slice(0, tracedRows)),
           }
         : { 'Records affected': db.lastRowsAffected }),
       'Elapsed time (ms)': elapsed,

@@ -1,4 +1,5 @@
 import type { Database } from '../database.ts';
+import type { Row } from '../model/query.ts';
 
 /** Statements in the session's debug trace. A trace that is off gives no items, and then nothing is recorded. */
 
@@ -18,8 +19,20 @@ export function traceQuery(
   if (!item) return undefined;
   trace!.addItemParam?.('DataModel', model, item);
   trace!.addItemParam?.('SQL', sql.replaceAll('\n', ' '), item);
-  if (parameters) trace!.addItemParam?.('parameters', parameters, item);
+  if (parameters) trace!.addItemParam?.('parameters', namesSecret(db, sql) ? hidden : parameters, item);
   return item;
+}
+
+const hidden = '§';
+
+/** Which parameter belongs to which column nobody can tell from here. */
+const namesSecret = ({ secretColumns = [] }: Database, sql: string): boolean =>
+  secretColumns.some((name) => new RegExp(`\\b${name}\\b`, 'i').test(sql));
+
+/** Rows as a text, without what their secret columns hold. */
+export function rowsText({ secretColumns = [] }: Database, rows: readonly Row[]): string {
+  const names = new Set(secretColumns.map((name) => name.toLowerCase()));
+  return JSON.stringify(rows, (name, value: unknown) => (names.has(name.toLowerCase()) ? hidden : value));
 }
 
 export function traceResult(db: Database, query: Item, parameters: Record<string, unknown>): void {

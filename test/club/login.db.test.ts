@@ -124,6 +124,23 @@ test('strangers replace a password only a few times; letters that have not left 
   expect([answers, club.mails().length]).toEqual([[200, 200, 200, 200, 200, 500], 5]);
 });
 
+test('a stranger does not learn of more than a few e-mails whose they are', async () => {
+  await signUp('Olga');
+  const stranger = phoneOf(club.open());
+  const ask = (Email: string) => outcome(CVDB.Utente.loadByKey(stranger, { Email }));
+  const known = await ask('olga@example.org');
+  expect(known).not.toBeNull();
+  for (let i = 1; i < 20; i++) expect(await ask(`x${i}@example.org`)).toBeNull();
+  expect(await ask('olga@example.org')).toBeNull();
+  const refused = create(stranger, 'Utente', { ...person('Olga'), NickName: 'x' });
+  expect([await outcome(refused.save()), refused.rowError]).toEqual([
+    false,
+    'Troppe iscrizioni, riprova più tardi',
+  ]);
+  expect(await logIn(stranger, known!)).toMatchObject({ Nome: 'Olga' });
+  expect(await ask('olga@example.org')).not.toBeNull();
+});
+
 test('the trace learns who is logged in, and nothing that opens an account', async () => {
   const app = club.open();
   const traced: unknown[] = [];

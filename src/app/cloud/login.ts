@@ -23,7 +23,11 @@ export const proofOf = (app: Session): Proof | undefined => proofs.get(app);
 export const provedCode = (app: Session): string | undefined => proofs.get(app)?.member;
 
 /** Logs the member in on this session. Its trace is found by the e-mail from now on. */
-export function letIn(app: Session, { Codice, Email }: Utente, device?: string): void {
+export function letIn(
+  app: Session,
+  { Codice, Email }: Pick<Utente, 'Codice' | 'Email'>,
+  device?: string,
+): void {
   prove(app, Codice, device);
   app.sessionName = Email;
 }

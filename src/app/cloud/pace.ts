@@ -42,14 +42,23 @@ function countersOf({ id, device }: Session, what: Limited, member?: string): [k
   return counters;
 }
 
+const current = (key: string): Count | undefined => {
+  const count = counts.get(key);
+  return count && count.until > performance.now() ? count : undefined;
+};
+
+export const isTooMuch = (app: Session, what: Limited, member?: string): boolean =>
+  countersOf(app, what, member).some(([key, most]) => (current(key)?.tries ?? 0) >= most);
+
 /** Counts a try, and gives what takes the count back; nothing when it is one too many. */
 export function countTry(app: Session, what: Limited, member?: string): (() => void) | undefined {
-  const now = performance.now();
-  for (const [key, { until }] of counts) if (until <= now) counts.delete(key);
-  const counters = countersOf(app, what, member);
-  if (counters.some(([key, most]) => (counts.get(key)?.tries ?? 0) >= most)) return undefined;
-  const counted = counters.map(([key]) => {
-    const count = counts.get(key) ?? { tries: 0, until: now + limits[what].minutes * 60_000 };
+  for (const key of counts.keys()) if (!current(key)) counts.delete(key);
+  if (isTooMuch(app, what, member)) return undefined;
+  const counted = countersOf(app, what, member).map(([key]) => {
+    const count = counts.get(key) ?? {
+      tries: 0,
+      until: performance.now() + limits[what].minutes * 60_000,
+    };
     count.tries++;
     counts.set(key, count);
     return count;

@@ -3,7 +3,7 @@ import { settled, type Waiting } from '../../shared/coroutine.ts';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { File } from '../../server/fs/file.ts';
-import { countTry } from './pace.ts';
+import { countTry, isTooMuch } from './pace.ts';
 
 /** Phones draw the names themselves: anybody may send a picture, but none can take another's place. */
 const fileName = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.jpg$/;
@@ -16,7 +16,8 @@ export function* takePhoto(app: Session, { query = {}, files = [] }: RequestInfo
   if (CMD !== 'photo' || !fileName.test(fn) || files.length !== 1) {
     return app.sendResponse(400, 'Only photos are taken here.');
   }
-  if (!countTry(app, 'photo')) return app.sendResponse(429, 'Too many photos. Try again later.');
+  if (isTooMuch(app, 'photo')) return app.sendResponse(429, 'Too many photos. Try again later.');
+  countTry(app, 'photo');
   const from = yield* file!._getFullPath();
   const to = yield* (app.fs!.file(`uploaded/${fn}`) as unknown as File)._getFullPath();
   if (!from || !to) throw new Error('An uploaded file has no place');

@@ -7,7 +7,7 @@ import type { Utente } from '../documents/utente.ts';
 import { readCredential } from '../rules/credential.ts';
 import type { ClubSession } from '../session.ts';
 import { drawToken, fits, makeCredential } from './credential.ts';
-import { disprove, letIn, memberByEmail, proofOf, provedCode } from './login.ts';
+import { disprove, letIn, memberNow, proofOf, provedCode } from './login.ts';
 import { databaseOf, sql } from './sql.ts';
 
 /**
@@ -88,26 +88,30 @@ export function* creaTokenAccesso(app: Session, member: Utente): Waiting<string>
   return token;
 }
 
-/** When a member's phones come back all at once, one statement serves them. */
-function* goodTokens(app: Session, member: string): Generator<unknown, Token[], any> {
-  yield* makeReady(app);
-  const text = `select hash, coalesce(device, hash) as device from z_accesso
-    where member = $1 and (until is null or until > now())`;
-  return (yield* databaseOf(app).readShared(text, [member])).rows as unknown as Token[];
-}
 interface Token {
+  Codice: string;
+  Email: string;
   hash: string;
   device: string;
 }
 
+/**
+ * Logs in whoever shows a good token; true when it is one. After an end of the host all phones do so at once, so this takes one
+ * small statement, and those of one member share it.
+ */
+export function* enterWithToken(app: Session, email: string, token: string): Waiting<boolean> {
+  yield* makeReady(app);
+  const text = `select Codice as "Codice", Email as "Email", hash, coalesce(device, hash) as device
+    from Utenti join z_accesso on member = Codice where Email = $1 and (until is null or until > now())`;
+  const { rows } = yield* databaseOf(app).readShared(text, [String(email).toLowerCase()]);
+  const known = (rows as unknown as Token[]).find(({ hash }) => fits(readCredential(hash), String(token)));
+  if (!known || app.terminating) return false;
+  letIn(app, known, known.device);
+  return true;
+}
+
 export function* verificaTokenAccesso(app: Session, email: string, token: string): Waiting<Utente | null> {
-  const member = yield* memberByEmail(app, email);
-  if (!member || app.terminating) return null; // whoever has asked is gone
-  const rows = yield* goodTokens(app, member.Codice);
-  const known = rows.find(({ hash }) => fits(readCredential(hash), String(token)));
-  if (!known) return null;
-  letIn(app, member, known.device);
-  return member;
+  return (yield* enterWithToken(app, email, token)) ? yield* memberNow(app) : null;
 }
 
 /** Ends the login of this session and its device. */

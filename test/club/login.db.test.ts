@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { provedCode } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
@@ -11,6 +11,16 @@ import { create, databaseOf, store, useClub } from './session.ts';
 /** Tokens and limits: how members stay logged in, and strangers outside. */
 
 const club = useClub();
+
+/** As members have it who are logged in since before tokens belonged to devices. */
+beforeAll(() =>
+  outcome(
+    databaseOf(club.open()).runSQL(
+      'create table z_accesso (member char(24) not null, hash varchar(80) not null, date timestamptz not null default now())',
+      false,
+    ),
+  ),
+);
 
 const person = (Nome: string) => ({
   ...{ Nome, Cognome: 'Rossi', NickName: Nome, Email: `${Nome.toLowerCase()}@example.org` },
@@ -88,6 +98,22 @@ test('the newest ten tokens of a member stay, and one from before devices were k
   tokens.push((await device(leo)).token);
   const good = await Promise.all(tokens.map((token) => isGood(leo, token)));
   expect(good).toEqual([false, ...Array.from({ length: 10 }, () => true)]);
+});
+
+test('a burst of wrong passwords is slowed down, and the member gets in', async () => {
+  const member = await signUp('Pia');
+  let checked = 0;
+  const thieves = Array.from({ length: 40 }, (_, i) => {
+    const app = phoneOf(club.open());
+    void logIn(app, member, `segreto${i + 2}`).then(() => checked++);
+    return app;
+  });
+  await expect.poll(() => checked).toBe(10);
+  const phone = club.open();
+  phone.device.ipAddress = '192.0.2.1';
+  expect(await logIn(phone, member)).toMatchObject({ Nome: 'Pia' });
+  expect(checked).toBeLessThan(13);
+  for (const app of thieves) app.terminating = true;
 });
 
 const mailedPassword = (): string => /Password: <b>(\w{12})<\/b>/.exec(club.mails().at(-1)!)![1]!;

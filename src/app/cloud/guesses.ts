@@ -1,12 +1,11 @@
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import { lineOf } from '../../shared/line.ts';
-import { after, type Timer } from '../../shared/timers.ts';
+import { after } from '../../shared/timers.ts';
 import type { Session } from '../../server/core/session/session.ts';
 
 /**
- * Guesses at one member's password. After a few that were wrong the next ones are checked one by one, with a pause between them,
- * from however many addresses they come. The member is among those who wait, and must not wait for them all: whoever has tried
- * least goes first.
+ * Guesses at one member's password. After a few that were wrong, wherever they came from, each line has to pause before its next
+ * one. Lines do not wait for each other: else whoever guesses from many would keep the member out.
  */
 
 const free = 10;
@@ -15,23 +14,19 @@ const pause = 5000;
 const memory = 600_000;
 
 interface Guesses {
-  /** How many were wrong or are being checked, by the line they came from. */
-  readonly byLine: Map<string, number>;
+  /** Those that were wrong, and those that are being checked. */
+  count: number;
   readonly until: number;
-  readonly waiting: { app: Session; goOn: () => void }[];
-  /** The next one goes when this has run. */
-  timer?: Timer | undefined;
+  /** When the last guess of each line has its turn. */
+  readonly turns: Map<string, number>;
 }
 
 const guesses = new Map<string, Guesses>();
 
-const lineBehind = ({ device }: Session): string => lineOf(device.ipAddress ?? '');
-const sumOf = ({ byLine }: Guesses): number => [...byLine.values()].reduce((sum, count) => sum + count, 0);
-
 function guessesAt(member: string): Guesses {
   const now = performance.now();
-  for (const [code, { until, waiting }] of guesses) if (until < now && !waiting.length) guesses.delete(code);
-  const known = guesses.get(member) ?? { byLine: new Map(), until: now + memory, waiting: [] };
+  for (const [code, { until }] of guesses) if (until <= now) guesses.delete(code);
+  const known = guesses.get(member) ?? { count: 0, until: now + memory, turns: new Map() };
   guesses.set(member, known);
   return known;
 }
@@ -43,41 +38,23 @@ export function* guess(
   check: (hasWaited: boolean) => Waiting<boolean>,
 ): Generator<unknown, boolean, any> {
   const known = guessesAt(member);
-  const hasToWait = known.waiting.length > 0 || sumOf(known) >= free;
+  const hasToWait = known.count >= free;
   if (hasToWait) yield* turn(app, known);
   if (app.terminating) return false;
-  const line = lineBehind(app);
-  const count = (change: number): void => void known.byLine.set(line, (known.byLine.get(line) ?? 0) + change);
-  count(1);
+  known.count++;
   let isWrong = false;
   try {
     isWrong = !(yield* check(hasToWait));
     return !isWrong;
   } finally {
-    if (!isWrong) {
-      count(-1);
-      if (sumOf(known) < free) letOneGo(known); // a member with many devices waits only for wrong passwords
-    }
+    if (!isWrong) known.count--;
   }
 }
 
-const turn = (app: Session, known: Guesses): Waiting<void> =>
-  wait<void>((resume) => {
-    known.waiting.push({ app, goOn: () => resume() });
-    known.timer ??= after(pause, () => goOnPacing(known));
-  });
-
-function goOnPacing(known: Guesses): void {
-  known.timer = known.waiting.length > 1 ? after(pause, () => goOnPacing(known)) : undefined;
-  letOneGo(known);
-}
-
-function letOneGo({ waiting, byLine }: Guesses): void {
-  const triesOf = ({ app }: { app: Session }): number => byLine.get(lineBehind(app)) ?? 0;
-  const there = waiting.filter(({ app }) => !app.terminating);
-  const gone = waiting.filter(({ app }) => app.terminating);
-  const next = there.toSorted((one, other) => triesOf(one) - triesOf(other))[0];
-  waiting.splice(0, waiting.length, ...there.filter((each) => each !== next));
-  for (const { goOn } of gone) goOn();
-  next?.goOn();
+function turn({ device }: Session, { turns }: Guesses): Waiting<void> {
+  const line = lineOf(device.ipAddress ?? '');
+  const now = performance.now();
+  const next = Math.max(turns.get(line) ?? 0, now) + pause;
+  turns.set(line, next);
+  return wait<void>((resume) => void after(next - now, () => resume()));
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeClient, sent, startProcess, turns } from '../../../test/setup/session.ts';
 import { run, wait, type Waiting } from '../../shared/coroutine.ts';
+import { state } from '../../server/core/process/state.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
 import '../documents/accesso.ts';
 import { CVDB } from '../documents/registry.ts';
@@ -93,6 +94,19 @@ test.each<[string, Answers, string | undefined]>([
   expect([cvrem, cvrpw, app.Utente?.Email]).toEqual(
     refusal ? [undefined, undefined, undefined] : ['anna@example.org', 'token-1', 'anna@example.org'],
   );
+});
+
+test('where the club is reached by https, browsers send the login only there', async () => {
+  await start({});
+  state.serverUrl = 'https://club.test';
+  const place = sent.length;
+  app.startLogin('anna@example.org', 'segreta');
+  await turns(10);
+  const kept = client.commandsSince(place).filter(({ id }) => id === 'setCookie');
+  expect(kept.map(({ cnt }) => cnt)).toMatchObject([
+    { name: 'cvrem', options: { secure: true } },
+    { name: 'cvrpw', options: { secure: true } },
+  ]);
 });
 
 test('a phone without pushes lets its member in', async () => {

@@ -24,12 +24,17 @@ interface Owner {
   lost(): void;
 }
 
+/**
+ * "down": there is no process, or one that only starts. "serving": it takes requests. "closing": it still ends its sessions, and
+ * lets nobody in. "stopped": the same, and no other follows.
+ */
+type Phase = 'down' | 'serving' | 'closing' | 'stopped';
+
 /** Keeps one app process running: starts it, installs a new build, and starts it again when it ends. */
 export class AppLife {
   readonly #owner: Owner;
   #process: AppProcess | undefined;
-  #serving = false;
-  #stopped = false;
+  #phase: Phase = 'down';
   #installedBuild = '';
   #onInstalled: ((error?: string) => void) | undefined;
   #pause = shortestPause;
@@ -41,19 +46,24 @@ export class AppLife {
     this.#owner = owner;
   }
 
+  /** Whoever has stopped it means it, whatever was going on. */
+  #enter(phase: Phase): void {
+    if (this.#phase !== 'stopped') this.#phase = phase;
+  }
+
   get serving(): boolean {
-    return this.#serving;
+    return this.#phase === 'serving';
   }
 
   /** True as soon as the app serves, false when that takes longer. */
   async ready(within: number): Promise<boolean> {
-    if (!this.#serving && !this.#stopped) {
+    if (!this.serving && this.#phase !== 'stopped') {
       await new Promise<void>((resolve) => {
         this.#waiting.push(resolve);
         setTimeout(resolve, within).unref();
       });
     }
-    return this.#serving;
+    return this.serving;
   }
 
   send(message: ToApp): void {
@@ -83,7 +93,7 @@ export class AppLife {
       await process.end();
       throw error;
     }
-    this.#serving = true;
+    this.#enter('serving');
     for (const resume of this.#waiting.splice(0)) resume();
   }
 
@@ -91,20 +101,19 @@ export class AppLife {
   async end(): Promise<void> {
     const process = this.#process;
     this.#process = undefined;
-    this.#serving = false;
+    this.#enter('down');
     this.#pause = shortestPause;
     await process?.end();
   }
 
   /** Lets nobody in any more; whoever comes waits for the next process. */
   close(): void {
-    this.#serving = false;
+    this.#enter('closing');
   }
 
   /** There will be no next process: nobody needs to wait for it. */
   stop(): void {
-    this.#stopped = true;
-    this.close();
+    this.#phase = 'stopped';
     for (const resume of this.#waiting.splice(0)) resume();
   }
 
@@ -122,9 +131,9 @@ export class AppLife {
   }
 
   #ended(process: AppProcess, how: string): void {
-    if (process !== this.#process || !this.#serving) return;
+    if (process !== this.#process || !this.serving) return;
     log('ERROR', 'The app process has ended', { how });
-    this.#serving = false;
+    this.#enter('down');
     this.#process = undefined;
     this.#owner.lost();
     if (Date.now() - this.#startedAt > longEnough) this.#pause = shortestPause;
@@ -137,17 +146,22 @@ export class AppLife {
     return this.#starting;
   }
 
+  /** Asked again after each wait. */
+  #isStopped(): boolean {
+    return this.#phase === 'stopped';
+  }
+
   async #tryUntilItRuns(): Promise<void> {
-    while (!this.#stopped) {
+    while (!this.#isStopped()) {
       await new Promise((resolve) => setTimeout(resolve, this.#pause));
       this.#pause = Math.min(this.#pause * 2, longestPause);
-      if (this.#stopped) return;
+      if (this.#isStopped()) return;
       try {
         await this.start();
         log('INFO', 'The app runs again');
         return;
       } catch (error) {
-        if (this.#stopped) return;
+        if (this.#isStopped()) return;
         log('ERROR', 'The app does not start again', { error: textOf(error) });
       }
     }

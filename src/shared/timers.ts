@@ -34,11 +34,15 @@ export function after(ms: number, code: () => void): Timer {
   return { stop: () => host.clearTimeout(handle) };
 }
 
-/** Runs the code again and again, so many milliseconds apart. */
+/** Runs the code again and again, so many milliseconds apart; without an interval never. */
 export function every(ms: number, code: () => void): Timer {
-  const handle = host.setInterval(() => {
-    watched.beforeTimer();
-    code();
-  }, ms);
+  if (!(ms > 0)) return { stop() {} }; // hosts would run it a thousand times a second
+  const handle = host.setInterval(
+    () => {
+      watched.beforeTimer();
+      code();
+    },
+    Math.min(ms, longest),
+  );
   return { stop: () => host.clearInterval(handle) };
 }

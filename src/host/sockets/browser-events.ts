@@ -1,3 +1,4 @@
+import { senderOf } from '../../shared/wire/senders.ts';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
 
 /**
@@ -17,15 +18,15 @@ export function fromBrowser(events: readonly UiEvent[], started: boolean): UiEve
   const [first] = events;
   const starts = first !== undefined && isStart(first);
   if (!started && !starts) return [];
-  const allowed = events.filter((event) => !isStart(event) && !isHostOnly(event)).map(cleanEvent);
+  const allowed = events.filter(isOfPage).map(cleanEvent);
   return starts && !started ? [cleanStart(first), ...allowed] : allowed;
 }
 
-const toSession = (event: UiEvent): boolean => !event.obj;
-const isStart = (event: UiEvent): boolean => toSession(event) && event.id === 'onStart';
-/** The answer about server sessions, and uploaded files: an event could name any file of the app as the sender's own. */
-const isHostOnly = (event: UiEvent): boolean =>
-  event.id === 'onUpload' || (toSession(event) && event.id === 'serverSessionCB');
+const isStart = ({ obj, id }: UiEvent): boolean => !obj && id === 'onStart';
+
+/** Events without a line in the table are for the app process to judge. */
+const isOfPage = ({ obj, id }: UiEvent): boolean =>
+  ['page', undefined].includes(senderOf(obj ? 'object' : 'session', id));
 
 /** Cookies count with any first event, and the other clients would read a `cnt` that is sent on, unchecked. */
 const cleanEvent = ({ obj, id, content, bc, warn }: UiEvent): UiEvent => ({ obj, id, content, bc, warn });

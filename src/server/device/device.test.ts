@@ -96,19 +96,28 @@ test('a client tells its properties, and replaces neither code nor settings nor 
   const changes: object[] = [];
   device.onChange = (properties) => void changes.push(properties);
   const { app, notification } = device;
-  const hostile = { app: 1, cb: 1, cbmap: 1, notification: 1, onChange: 1, constructor: 1, isMobile: true };
+  const hostile = {
+    app: 1,
+    cb: 1,
+    cbmap: 1,
+    notification: 1,
+    onChange: 1,
+    constructor: 1,
+    isMobile: true,
+    anything: 1,
+  };
   const own = { language: 'pt-BR', model: 'P7', _isMobile: true, operatingSystem: 'ios' };
   const properties = { ...JSON.parse('{"__proto__":{"x":1}}'), ...hostile, ...own, timeZone: 'Europe/Rome' };
   await client.send({ id: 'onSetDeviceProperties', content: { properties } });
   expect(device).toMatchObject({ ...own, app, notification, cb: expect.any(Function) });
-  expect('x' in device || 'timeZone' in device).toBe(false);
+  expect(['x', 'timeZone', 'anything'].filter((name) => name in device)).toEqual([]);
   expect(changes).toHaveLength(1);
   const { locale, theme, langCode } = client.session;
   expect([locale.timeZone, theme['ionPlatform'], langCode]).toEqual(['Europe/Rome', 'ios', 'it']);
 
-  const push = { plugin: 'notification', push: 1, certPath: '/x', onClick: 1, channel: 'news' };
+  const push = { plugin: 'notification', push: 1, certPath: '/x', onClick: 1, version: '2' };
   await answer('ui', 'setProp', push);
-  expect(notification).toMatchObject({ push: expect.any(Function), channel: 'news' });
+  expect(notification).toMatchObject({ push: expect.any(Function), version: '2' });
   expect([notification.certPath, notification.onClick, changes.length]).toEqual([undefined, undefined, 1]);
 });
 

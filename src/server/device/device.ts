@@ -1,4 +1,3 @@
-import { plugins } from '../../shared/bridge/plugins.ts';
 import type { Resumer } from '../../shared/coroutine.ts';
 import { generateUID24 } from '../../shared/ids.ts';
 import type { DeviceProperties } from '../../shared/wire/device-properties.ts';
@@ -13,20 +12,16 @@ import { ShellDriver } from '../fs/shell-driver.ts';
 import { alertCB, olderForms, onPreUpload, serverPdf, serverPush } from './older-proxies.ts';
 import { PluginProxy, type DeviceAnswer } from './proxy.ts';
 
-/** Members of the device and of its proxies that no client sets, beside their operations and handlers. */
-const links = new Set(
-  `app id viewport states cbmap ipAddress lscookiesNotYetAsked lscookies appManager
-  device cb asked gcmKey certPath keyPath production`
-    .split(/\s+/)
-    .concat(Object.keys(plugins)),
+/** What a client or a phone's shell says about its device or about a plugin. Nothing else comes from outside. */
+const properties = new Set(
+  `userAgent ua browserName browserVersion operatingSystem operatingSystemVersion
+  platform deviceType deviceOrientation screenWidth screenHeight clientWidth clientHeight
+  _isMobile _isInsideShell isPreview launcherID launcherName autk username
+  model uuid version name webview batteryLevel isPlugged networkState
+  language locale timezone currencyPattern numberPattern monthNames dayNames firstDayOfWeek isDayLightSavingTime`.split(
+    /\s+/,
+  ),
 );
-
-/** Any browser sends properties: they never take the place of code or of what leads to the rest of the session. */
-const isProperty = (target: object, name: string): boolean =>
-  !links.has(name) &&
-  !/^on[A-Z]/.test(name) &&
-  !(name in Object.getPrototypeOf(target)) &&
-  typeof (target as Record<string, unknown>)[name] !== 'function';
 
 const phoneIsConnected = (): boolean => Object.keys(state.phDeviceConnected ?? {}).length > 0;
 
@@ -41,6 +36,7 @@ export class Device implements DeviceObject {
   /** Who waits for an answer, by callback id. */
   declare cbmap?: Map<string, Resumer<any>>;
   declare lscookiesNotYetAsked: boolean;
+  declare awaitsPicture?: boolean;
   declare readonly notification: DevicePlugins['notification'];
   declare readonly camera: DevicePlugins['camera'];
   declare readonly pdf: DevicePlugins['pdf'];
@@ -74,9 +70,9 @@ export class Device implements DeviceObject {
   }
 
   /** Takes what the client or the phone's shell says about the device, or about one of its plugins. */
-  setProp({ plugin, timeZone, ...properties }: DeviceProperties): void {
+  setProp({ plugin, timeZone, ...told }: DeviceProperties): void {
     const { app } = this;
-    const { language, operatingSystem, launcherID, launcherName } = properties;
+    const { language, operatingSystem, launcherID, launcherName } = told;
     if (this.lscookiesNotYetAsked && (isOffline() || operatingSystem === 'ios')) {
       this.lscookiesNotYetAsked = false;
       this.lscookies.getCookies();
@@ -89,9 +85,8 @@ export class Device implements DeviceObject {
 
     const target = plugin ? app.eleMap[`device-${String(plugin)}`] : this;
     if (target === this || target instanceof PluginProxy) {
-      for (const [name, value] of Object.entries(properties)) {
-        if (isProperty(target, name)) (target as Record<string, unknown>)[name] = value;
-      }
+      const known = Object.entries(told).filter(([name]) => properties.has(name));
+      Object.assign(target, Object.fromEntries(known));
     }
 
     if (isOffline() && this.isInShell) {
@@ -101,7 +96,7 @@ export class Device implements DeviceObject {
     }
     if (this.isMobile && !this['isPreview'] && app.theme['ionPlatform'])
       app.theme['ionPlatform'] = this['operatingSystem'] === 'ios' ? 'ios' : 'md';
-    if (target === this) this.onChange(properties);
+    if (target === this) this.onChange(told);
   }
 
   /** Told after properties of the device have changed; the app may replace it. */

@@ -36,8 +36,11 @@ markKind(PluginProxy, 'device');
 export const named = (names: readonly string[], args: readonly unknown[]): Record<string, unknown> =>
   Object.fromEntries(names.map((name, i) => [name, args[i]]));
 
-export function send({ app, id: obj }: PluginProxy, id: string, more: Partial<UiCommand>): UiCommand {
+const forPicture = ['getPicture', 'getScreenshot'];
+
+export function send({ device, app, id: obj }: PluginProxy, id: string, more: Partial<UiCommand>): UiCommand {
   const command = { obj, id, ...more };
+  if (obj === 'device-camera' && forPicture.includes(id)) device.awaitsPicture = true;
   app.sendCommands([command]);
   return command;
 }

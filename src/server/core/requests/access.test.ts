@@ -34,6 +34,9 @@ test.each<[Target, string, string | undefined, Circumstances?]>([
   [session, 'handleChangedAppParamOffline', never, strangers],
   [session, 'onParameterChange', never, strangers],
   [session, 'onStart', never, strangers],
+  [session, 'onHookOfTheApp', runs],
+  [session, 'onHookOfTheApp', never, strangers],
+  [session, 'serverSessionCB', runs, strangers],
   [session, 'onCommand', never, strangers],
 
   [device, 'getPictureCB', runs],
@@ -52,6 +55,7 @@ test.each<[Target, string, string | undefined, Circumstances?]>([
   [element, 'onClick', runs],
   [element, 'cb', runs],
   [element, 'removeChild', never],
+  [element, 'onUpload', never, strangers],
   [hidden, 'onClick', notNow],
   [hidden, 'chgProp scrollTop', notNow],
   [hidden, 'onEndAnimation', runs],

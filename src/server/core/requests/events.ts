@@ -4,7 +4,7 @@ import { strangersConnect } from '../process/state.ts';
 import { roleOf } from '../session/guests.ts';
 import type { Addressable, Session } from '../session/session.ts';
 import type { RemElem } from '../ui/rem-elem.ts';
-import { access, isGesture, type Target } from './access.ts';
+import { access, isBlocked, isGesture, type Target } from './access.ts';
 import { isBeyondGuests } from './guest-access.ts';
 
 /** Runs what the clients report, one event after another. */
@@ -34,6 +34,10 @@ export function checkCommand(session: Session, target: Addressable, event: UiEve
   }
   return false;
 }
+
+/** Files come by request, yet they are an event like any other: a hidden or locked element takes none. */
+export const takesFiles = (element: Addressable): boolean =>
+  kindOf(element) === 'element' && !isBlocked(describe(element), { id: 'onUpload' });
 
 function describe(target: Addressable): Target {
   const kind = kindOf(target);

@@ -54,6 +54,8 @@ const faults: string[] = [];
 
 async function open(address: string): Promise<Page> {
   const page = await browser.newPage();
+  // Where the client's page finds the session that the host has given it.
+  await page.addInitScript(() => sessionStorage.setItem('sid', 's1'));
   page.on('pageerror', ({ message }) => void faults.push(message));
   page.on('console', (line) => line.type() === 'error' && void faults.push(line.text()));
   page.on('dialog', (dialog) => void dialog.accept());
@@ -88,7 +90,7 @@ describeInChromium('a page with both sides', () => {
     const page = await open('/www/offline.html');
     const seen = await press(page);
     expect([seen[0], seen[2]]).toEqual(['Who are you?', 'Hello, Anna']);
-    for (const other of ['/www/client.html?sid=s1&cid=c1', '/www/offline-sources.html']) {
+    for (const other of ['/www/client.html', '/www/offline-sources.html']) {
       expect(await press(await open(other))).toEqual(seen);
     }
     await page.reload();

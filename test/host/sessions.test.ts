@@ -1,4 +1,6 @@
+import fs from 'node:fs';
 import http from 'node:http';
+import path from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { Page, start, useHost, visit, type Ids } from './fixture.ts';
 
@@ -80,11 +82,15 @@ test.each([
   expect(await sentTo('/club/?addsid', target)).toMatch(address);
 });
 
-test('a link can not lead somebody into a session', async () => {
-  const link = '/club/client/client.html?sid=a&cid=b&x=1';
-  expect(await sentTo(link, 'document')).toBe('/club/client/client.html?x=1');
-  expect(await sentTo(link, 'iframe')).toBeUndefined();
-});
+test.each(['client/client.html', 'client//client.html', 'client/%63lient.html', 'client.html'])(
+  'a link to %s can not lead somebody into a session',
+  async (page) => {
+    fs.writeFileSync(path.join(host.www, 'client.html'), '<!doctype html>');
+    const link = `/club/${page}?sid=a&cid=b&x=1`;
+    expect(await sentTo(link, 'document')).toBe('/club/client/client.html?x=1');
+    expect(await sentTo(link, 'iframe')).toBeUndefined();
+  },
+);
 
 test('answers reach one client or all of the session', async () => {
   const ids = await open();

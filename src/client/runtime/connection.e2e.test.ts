@@ -73,6 +73,16 @@ describeInChromium('the connection to the host', () => {
     return page;
   }
 
+  test("a link can't lead a page into a stranger's session, a launcher's frame can", async () => {
+    const link = `${client()}?sid=stranger&cid=stranger`;
+    const page = await context.newPage();
+    await page.goto(link);
+    await page.waitForURL(({ pathname }) => pathname === '/club/');
+    expect(received).toEqual([]);
+    await page.setContent(`<iframe src="${link}"></iframe>`);
+    await expect.poll(() => received[0]).toMatchObject(['asid', { sid: 'stranger' }]);
+  });
+
   test('a page says which session it belongs to before anything else, and keeps it for itself', async () => {
     const page = await openWithCookies();
     expect(received).toMatchObject([

@@ -124,8 +124,8 @@ function addressOf(entry: string, appName: string | undefined): string {
 
 /** The design environment pushes the app's code to the page that it has opened, over the page's own origin alone. */
 function connectToDesign(): DesignSocket | undefined {
-  const sid = takeId('sid');
-  const cid = takeId('cid');
+  const sid = takeId('sid', true);
+  const cid = takeId('cid', true);
   const [acid, appid] = [getQueryVariable('acid'), getQueryVariable('appid')];
   if (!sid) {
     window.alert('Cannot connect to IDE server: session ID not specified');

@@ -14,8 +14,11 @@ export function createApp(): void {
 }
 
 function connect(frame: MainFrame): void {
-  const sid = takeId('sid');
-  const cid = takeId('cid');
+  // Only a launcher names them in the address. By a link, a stranger could bring somebody into a session of his own and watch
+  // the login there.
+  const isLaunched = Client.resourceQuery !== undefined || window.parent !== window;
+  const sid = takeId('sid', isLaunched);
+  const cid = takeId('cid', isLaunched);
   if (sid) {
     frame.sid = sid;
     initSocket(sid, cid, getQueryVariable('acid'), getQueryVariable('appid'));
@@ -29,8 +32,9 @@ function connect(frame: MainFrame): void {
 }
 
 /** Finds an id and moves it into session storage, so that the next tab gets its own. */
-export function takeId(name: string): string | undefined {
-  const id = getQueryVariable(name) || sessionStorage.getItem(name) || getCookie(name) || undefined;
+export function takeId(name: string, inAddress: boolean): string | undefined {
+  const given = inAddress ? getQueryVariable(name) : undefined;
+  const id = given || sessionStorage.getItem(name) || getCookie(name) || undefined;
   if (id) sessionStorage.setItem(name, id);
   deleteCookie(name);
   return id;

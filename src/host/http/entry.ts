@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
 import type { App } from '../app.ts';
 import type { HostSession } from '../sessions/sessions.ts';
+import type { Found } from './files.ts';
 import { describe, redirect, Refusal, type Visit } from './visit.ts';
 
 /** The page that a browser gets. */
@@ -37,12 +38,13 @@ export class Entry {
   }
 
   /**
-   * Where a link leads that names a session in the client page's address: the same page without it. Otherwise a
-   * stranger could send somebody into a session of his own, and watch the login there.
+   * Where a link leads that names a session in the address of a client's file: the same page without it. Otherwise a
+   * stranger could send somebody into a session of his own, and watch the login there. Where browsers don't say what they ask
+   * for, which is without https, the page itself leaves such ids alone.
    */
-  withoutIds({ request, url, query }: Visit): string | undefined {
+  withoutIds({ request, query }: Visit, { folder }: Found): string | undefined {
     const { sid, cid, ...others } = query;
-    const isLink = request.headers['sec-fetch-dest'] === 'document' && url.pathname === this.#page({});
+    const isLink = request.headers['sec-fetch-dest'] === 'document' && folder === clientPage;
     return isLink && (sid || cid) ? this.#page(others) : undefined;
   }
 

@@ -102,12 +102,12 @@ export class Site {
     if (request.method !== 'GET' && request.method !== 'HEAD') {
       throw new Refusal(405, 'Files can only be read.');
     }
-    const elsewhere = this.#entry.withoutIds(visit);
-    if (elsewhere) return redirect(response, elsewhere);
     const ofApp = name.startsWith('files/');
     const files = ofApp ? this.#public : name.startsWith('server/') ? this.#shipped : this.#client;
     const found = await files.find(name.replace(/^(files|client)\//, ''));
     if (!found || (ofApp && isKeptBack(found))) throw new Refusal(404, 'There is nothing here.');
+    const elsewhere = files === this.#client && this.#entry.withoutIds(visit, found);
+    if (elsewhere) return redirect(response, elsewhere);
     response.setHeader('Cache-Control', ofApp ? keepOwn(found.file) : keepShipped(found.file, visit.query));
     if (ofApp && runsScripts(found.file)) {
       response.appendHeader('Content-Security-Policy', 'sandbox');

@@ -27,8 +27,10 @@ export interface Settings {
   webApi: string[];
   /** The app's parameters; what the app changes itself is kept in the data folder and wins. */
   appParams: Record<string, string>;
-  /** Bytes of one message from a browser or phone, and of a request's body without files. */
+  /** Bytes of one message from a phone, and of a request's body without files. */
   messageLimit: number;
+  /** Bytes of one message from a browser. */
+  browserMessageLimit: number;
   /** Bytes of one uploaded file. */
   uploadLimit: number;
   /** Files of one request. */
@@ -57,6 +59,7 @@ const readers = {
   WEB_API: list,
   APP_PARAMS: record,
   MESSAGE_MB: number,
+  BROWSER_MESSAGE_KB: number,
   UPLOAD_MB: number,
   UPLOAD_FILES: number,
   EVENTS_PER_SECOND: number,
@@ -111,6 +114,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cw
     webApi: get('WEB_API') ?? [],
     appParams: get('APP_PARAMS') ?? {},
     messageLimit: (get('MESSAGE_MB') ?? 10) * MB,
+    browserMessageLimit: (get('BROWSER_MESSAGE_KB') ?? 512) * 1024,
     uploadLimit: (get('UPLOAD_MB') ?? 25) * MB,
     uploadFiles: get('UPLOAD_FILES') ?? 10,
     eventsPerSecond: get('EVENTS_PER_SECOND') ?? 200,

@@ -1,7 +1,12 @@
 // Stands in for an app process: it speaks the same messages, and does by word of its events what a test needs.
+import { randomBytes } from 'node:crypto';
+
 const sessions = new Set();
 let app;
 let databases = 0;
+
+/** A quarter of a megabyte that nothing makes shorter. */
+const noise = () => randomBytes(196_608).toString('base64');
 
 const send = (message) => process.send(message);
 const show = (sid, content, cidr = null) =>
@@ -12,6 +17,9 @@ const words = {
   echo: ({ sid, cid }, content) => show(sid, { id: 'echo', cnt: content }, cid),
   tellAll: ({ sid }, content) => show(sid, { id: 'all', cnt: content }),
   send: (_message, content) => send(content),
+  flood: ({ sid, cid }, parts) => {
+    for (let part = 0; part < parts; part++) show(sid, { id: 'flood', cnt: noise() }, cid);
+  },
   crash: () => process.exit(3),
   hang: () => {
     for (;;);
@@ -44,7 +52,7 @@ const receivers = {
         sid,
         code: Number(query.code ?? 200),
         text: answer,
-        options: { headers: { 'X-App': '1' } },
+        options: { headers: { 'X-App': '1' }, taken: 'taken' in request.query },
       });
       return;
     }
@@ -58,8 +66,11 @@ const receivers = {
   sync({ sid, cnt, request }) {
     sessions.add(sid.sidsrv);
     if (cnt.id === 'disconnect') sessions.delete(sid.sidsrv);
-    else
-      send({ type: 'sync', sid: { sidsrv: sid.sidsrv }, cnt: { id: 'got', params: { cnt, sid, request } } });
+    else {
+      const params = { cnt, sid, request };
+      if (cnt.params?.noise) params.noise = noise();
+      send({ type: 'sync', sid: { sidsrv: sid.sidsrv }, cnt: { id: 'got', params } });
+    }
   },
 };
 

@@ -82,7 +82,7 @@ describe('requests to the app', () => {
 
 describe('uploads', () => {
   test('are kept under a name of their own and can be read', async () => {
-    const answer = await ask('', {
+    const answer = await ask('taken', {
       method: 'POST',
       body: form(['../../Foto à.PNG', png], ['a.svg', '<svg/>']),
     });
@@ -105,7 +105,7 @@ describe('uploads', () => {
     ['too many', 413, '', form(['a.txt', 'a'], ['b.txt', 'b'], ['c.txt', 'c'])],
     ['a program', 415, '', form(['a.js', 'alert(1)'])],
     ['no picture', 415, '', form(['a.png', '<html>'])],
-    ['not accepted by the app', 404, 'code=404', form(['a.txt', 'a'])],
+    ['not taken by the app', 200, 'msgType=dropzone', form(['a.txt', 'a'])],
   ])('that are %s: %i, and nothing stays', async (_what, status, query, body) => {
     const before = uploads();
     expect((await ask(query, { method: 'POST', body })).status).toBe(status);

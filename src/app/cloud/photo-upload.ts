@@ -9,7 +9,7 @@ import { countTry, isTooMuch } from './pace.ts';
 const fileName = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.jpg$/;
 const mostBytes = 15 * 1024 * 1024;
 
-/** What the host gets for an answer above 399 makes it remove the file that it has stored. */
+/** The host removes the file that it has stored, unless it has got its new name here. */
 export function* takePhoto(app: Session, { query = {}, files = [] }: RequestInfo): Waiting<void> {
   const { CMD, fn = '' } = query;
   const [file] = files as unknown as File[];

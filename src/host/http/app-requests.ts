@@ -1,10 +1,13 @@
 import type { ServerResponse } from 'node:http';
+import type { RequestInfo } from '../../shared/wire/request-info.ts';
 import type { App } from '../app.ts';
 import type { Answer } from '../sessions/answers.ts';
+import type { HostSession } from '../sessions/sessions.ts';
 import type { Settings } from '../settings.ts';
 import { readCookies } from '../sockets/browser-events.ts';
 import { dropFiles, readBody, type UploadPlace } from './body.ts';
 import { callerOf } from './origins.ts';
+import { UploadRoom } from './upload-room.ts';
 import { describe, Refusal, type Visit } from './visit.ts';
 
 /** Requests that the app itself answers: REST commands, uploads and the web API. */
@@ -12,6 +15,7 @@ export class AppRequests {
   readonly #app: App;
   readonly #settings: Settings;
   readonly #uploads: UploadPlace;
+  readonly #room: UploadRoom;
   /** Answers of the web API name their own addresses. */
   readonly #place: { protocol: string; host: string };
 
@@ -19,6 +23,8 @@ export class AppRequests {
     this.#app = app;
     this.#settings = settings;
     this.#uploads = { folder: `${app.folder}/files`, url: `${publicUrl.origin}/${app.name}/files` };
+    // Enough for one request of the largest kind.
+    this.#room = new UploadRoom(settings.uploadLimit * settings.uploadFiles);
     this.#place = { protocol: publicUrl.protocol.slice(0, -1), host: publicUrl.host };
   }
 
@@ -36,25 +42,34 @@ export class AppRequests {
     const sid = documentClass ? undefined : query['sid'];
     const named = sid ? this.#app.sessions.get(sid) : undefined;
     if (sid && !named) throw new Refusal(410, 'This session has ended.');
-    const { body, files } = await readBody(request, this.#uploads, this.#settings);
-    const session = named ?? this.#app.sessions.open('request', address);
-    if (!session) {
-      await dropFiles(this.#uploads, files);
-      throw new Refusal(429, 'Too many requests from your address. Try again in a minute.');
+    let size = 0;
+    let stayed = false;
+    try {
+      const { body, files } = await readBody(request, this.#uploads, this.#settings, (bytes) => {
+        size += bytes;
+        this.#room.take(address, bytes);
+      });
+      const info = { ...describe(visit), ...this.#place, remoteAddress: address, class: documentClass };
+      const cookies = caller === 'trusted' ? readCookies(request.headers.cookie) : {};
+      const answer = await this.#answer(named, { ...info, body, files }, cookies);
+      const taken = answer.options?.taken === true;
+      // What nobody has taken would stay for good, and for everybody.
+      if (!taken) await dropFiles(this.#uploads, files);
+      stayed = taken && !named;
+      send(response, answer);
+    } finally {
+      this.#room.settle(address, size, stayed);
     }
-    const info = {
-      ...describe(visit),
-      ...this.#place,
-      remoteAddress: address,
-      body,
-      files,
-      class: documentClass,
-    };
-    const cookies = caller === 'trusted' ? readCookies(request.headers.cookie) : {};
-    const answer = await this.#app.request(session, info, cookies);
-    // What the app did not accept would stay for good, and for everybody.
-    if (answer.code >= 400) await dropFiles(this.#uploads, files);
-    send(response, answer);
+  }
+
+  async #answer(
+    named: HostSession | undefined,
+    info: RequestInfo,
+    cookies: Record<string, string>,
+  ): Promise<Answer> {
+    const session = named ?? this.#app.sessions.open('request', info.remoteAddress!);
+    if (session) return this.#app.request(session, info, cookies);
+    return { code: 429, text: 'Too many requests from your address. Try again in a minute.' };
   }
 }
 

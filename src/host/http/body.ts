@@ -23,20 +23,28 @@ export interface UploadPlace {
   url: string;
 }
 
+/** Hears of all bytes before they are written, and throws to refuse them. */
+type Count = (bytes: number) => void;
+
 type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
 
 /**
  * Reads the body by its type: a form's fields as a record, JSON as its value, anything else as text. What is left of a
  * body that is refused still comes in and is dropped: otherwise the next request on the same connection would hang.
  */
-export async function readBody(request: IncomingMessage, place: UploadPlace, limits: Limits): Promise<Body> {
+export async function readBody(
+  request: IncomingMessage,
+  place: UploadPlace,
+  limits: Limits,
+  count: Count,
+): Promise<Body> {
   const { headers } = request;
   const type = headers['content-type'] ?? '';
   const content = request.pipe(new PassThrough());
   content.on('close', () => request.resume());
   request.on('error', (error) => content.destroy(error)); // the caller has left
   try {
-    if (type.startsWith('multipart/form-data')) return await readForm(content, headers, place, limits);
+    if (type.startsWith('multipart/form-data')) return await readForm(content, headers, place, limits, count);
     return await readText(content, type, limits);
   } finally {
     content.destroy();
@@ -78,6 +86,7 @@ async function readForm(
   headers: IncomingHttpHeaders,
   place: UploadPlace,
   limits: Limits,
+  count: Count,
 ): Promise<Body> {
   const files: UploadedFile[] = [];
   const fields: [string, string][] = [];
@@ -108,10 +117,10 @@ async function readForm(
         publicUrl: `${place.url}/${name}`,
         originalName: filename ?? '',
       });
-      const kept = store(file, path.join(place.folder, name), ending).catch((error: unknown) => {
+      const kept = store(file, path.join(place.folder, name), ending, count).catch((error: unknown) => {
         refuse(error);
         // The form would wait for ever for somebody to read the rest of this file.
-        if (!(error instanceof Refusal)) form.destroy();
+        if (file.destroyed) form.destroy();
       });
       stored.push(kept);
     });
@@ -132,12 +141,19 @@ async function store(
   content: Readable & { truncated?: boolean },
   file: string,
   ending: string,
+  count: Count,
 ): Promise<void> {
   if (!ending) {
     content.resume();
     throw new Refusal(415, 'Files of this type are not taken.');
   }
-  await pipeline(content, createWriteStream(file, { flags: 'wx' }));
+  const counted = async function* (parts: AsyncIterable<Buffer>) {
+    for await (const part of parts) {
+      count(part.length);
+      yield part;
+    }
+  };
+  await pipeline(content, counted, createWriteStream(file, { flags: 'wx' }));
   if (content.truncated) throw new Refusal(413, 'The file is too large.');
   const handle = await fs.open(file);
   try {

@@ -1,10 +1,11 @@
 import { Queue } from '../../shared/queue.ts';
+import type { RestOptions } from '../../shared/wire/parent-message.ts';
 
 /** What an app process answers to an HTTP request. */
 export interface Answer {
   code: number;
   text?: unknown;
-  options?: { headers?: Record<string, string> };
+  options?: RestOptions;
 }
 
 interface Line {

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { lineOf } from '../../shared/network-line.ts';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
 
 /**
@@ -22,7 +23,7 @@ export interface Client {
 export interface HostSession {
   readonly sid: string;
   readonly kind: SessionKind;
-  /** The network address that it counts for. */
+  /** The network line that it counts for. */
   readonly address: string;
   /** The client id that began it; its starts are those of the owner. */
   readonly owner: string;
@@ -57,13 +58,14 @@ export class Sessions {
   readonly #perAddress: number;
   readonly #now: () => number;
 
-  constructor(perAddress: number, now: () => number = Date.now) {
+  constructor(perAddress: number, now: () => number = () => performance.now()) {
     this.#perAddress = perAddress;
     this.#now = now;
   }
 
   /** Opens a session, unless the address has too many. */
-  open(kind: SessionKind, address: string, request?: RequestInfo): HostSession | undefined {
+  open(kind: SessionKind, caller: string, request?: RequestInfo): HostSession | undefined {
+    const address = lineOf(caller);
     const count = this.#counts.get(address) ?? 0;
     if (kind !== 'server' && count >= this.#perAddress) return undefined;
     this.#counts.set(address, count + 1);

@@ -1,21 +1,24 @@
 import type { Socket } from 'socket.io';
 import type { ConnectorReply } from '../../shared/wire/parent-message.ts';
 import type { Connector, Connectors } from './connectors.ts';
+import type { Flow } from './flow.ts';
 
 /**
  * The socket of a connector: it says "connector" {name, key} once, gets requests as "ccm", and answers each that has a
  * `cbid` with "ccm" {cbid, data: {result} or {error}}.
  */
-export function serveConnector(socket: Socket, connectors: Connectors): void {
+export function serveConnector(socket: Socket, flow: Flow, connectors: Connectors): void {
   let connector: Connector | undefined;
   socket.on('connector', (data: unknown) => {
     const { name, key } = (data ?? {}) as { name?: unknown; key?: unknown };
-    if (connector || typeof name !== 'string' || typeof key !== 'string' || !name || !key) return;
+    if (flow.isPage || connector || typeof name !== 'string' || typeof key !== 'string' || !name || !key)
+      return;
     connector = {
       name,
       key,
       send: (request) => socket.emit('ccm', { type: request.type, data: request.data }),
     };
+    flow.isProgram = true;
     connectors.add(connector);
   });
   socket.on('ccm', (message: unknown) => {

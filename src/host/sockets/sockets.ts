@@ -10,8 +10,12 @@ import type { Settings } from '../settings.ts';
 import { Browser } from './browser.ts';
 import { serveCalls } from './calls.ts';
 import { serveConnector } from './connector-socket.ts';
-import { Pace } from './pace.ts';
+import { Flow, type Connection } from './flow.ts';
+import { Pace, SharedPaces } from './pace.ts';
 import { servePhone } from './phone.ts';
+
+/** What an event may have on average. */
+const bytesPerEvent = 5000;
 
 /** How a connection ends after a message that was too large or none; clients that leave have other reasons. */
 const unreadable = ['transport error', 'parse error', 'forced close'];
@@ -30,7 +34,15 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
       answer(trusted ? null : 'This page may not speak to the app.', trusted);
     },
   });
+  const bytes = new SharedPaces(settings.eventsPerSecond * bytesPerEvent);
+  const flows = new WeakMap<Connection, Flow>();
+  io.engine.on('connection', (connection: Connection) => {
+    const address = callerAddress(connection.request, settings.behindProxy);
+    const refuse = (reason: string) => log('WARN', 'A socket was closed', { reason, address });
+    flows.set(connection, new Flow(connection, settings, bytes.of(address), refuse));
+  });
   io.on('connection', (socket) => {
+    const flow = flows.get(socket.conn)!;
     const address = callerAddress(socket.request, settings.behindProxy);
     const pace = new Pace(settings.eventsPerSecond);
     // A closed connection brings the page back by itself: it connects again and gets its screens anew.
@@ -41,16 +53,16 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
     socket.use((packet, next) => {
       const [name, data] = packet as [string, unknown];
       const { events } = (data ?? {}) as { events?: unknown };
-      if (pace.allows(Array.isArray(events) ? events.length : 1)) next();
+      if (flow.isProgram || pace.allows(Array.isArray(events) ? events.length : 1)) next();
       else refuse(`too many events (${name})`);
     });
     // A launcher that shows the app in its own page has another origin: it needs the whole address.
     const { origin, host } = socket.handshake.headers;
     const near = origin === undefined || isOwn(origin, host, settings);
     const browser = new Browser(socket, app, address, `${near ? '' : publicUrl}/${app.name}/`);
-    serveBrowser(socket, browser, address, refuse);
-    servePhone(socket, app, address);
-    serveConnector(socket, app.connectors);
+    serveBrowser(socket, flow, browser, address, refuse);
+    servePhone(socket, flow, app, address);
+    serveConnector(socket, flow, app.connectors);
     socket.on('disconnect', (reason, cause?: unknown) => {
       if (unreadable.includes(reason))
         log('WARN', 'A socket was closed', { reason: textOf(cause ?? reason), address });
@@ -62,12 +74,16 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
 
 function serveBrowser(
   socket: Socket,
+  flow: Flow,
   browser: Browser,
   address: string,
   refuse: (reason: string) => void,
 ): void {
   socket.on('asid', (data: unknown) => {
-    if (browser.bind(data)) return;
+    if (!flow.isProgram && browser.bind(data)) {
+      flow.isPage = true;
+      return;
+    }
     log('INFO', 'A page asked for a session that is not its own or not there', {
       sid: brief((data as { sid?: unknown } | null)?.sid),
       address,

@@ -73,6 +73,7 @@ export interface Analytics {
 }
 
 export interface Feedback {
+  /** Screenshots are taken only while it is on: an app to which phones send tickets switches it on in `initSession`. */
   enabled: boolean;
   serverUrl: string;
   /** Runs a feedback operation and answers by itself. */
@@ -89,6 +90,8 @@ export interface DeviceObject {
   readonly isInShell: boolean;
   isInsideShell(): boolean;
   readonly camera?: { onUpload?(file: unknown): void };
+  /** The camera was asked for a picture, which has not come yet. */
+  awaitsPicture?: boolean;
   readonly notification?: {
     alert(message: string): void;
     confirm(message: string, title: undefined, buttons: undefined, done: Resumer<number>): void;

@@ -156,6 +156,8 @@ export type FromApp =
 
 export interface RestOptions {
   headers?: Record<string, string>;
+  /** The app keeps the uploaded files. The host removes all others. */
+  taken?: boolean;
 }
 
 export type ServerSessionCommand =

@@ -98,7 +98,7 @@ function handleError(session: Session, error: unknown): void {
     if (isOffline()) session.sendCommands([{ id: 'terminate', content: {} }]);
     else if (state.parentType === 'ide')
       host.send({ type: 'closeApp', err: message, ...(stack ? { stack } : {}) });
-    else host.send({ type: 'delses', sid });
+    else session.terminate({ force: true }); // the page hears of it before the host forgets the session
   });
 }
 

@@ -2,8 +2,9 @@ import { invoke } from '../../../shared/waiting-methods.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
 import { failureOf, log } from '../process/log.ts';
 import { later } from '../process/turns.ts';
-import type { Session } from '../session/session.ts';
+import type { Addressable, Session } from '../session/session.ts';
 import { reportToRecorder } from '../session/test-mode.ts';
+import { takesFiles } from './events.ts';
 
 /** Answers uploads and the app's own REST requests. The answer leaves first, the handlers of uploads run after it. */
 export function serveRest(session: Session, request: RequestInfo): void {
@@ -33,6 +34,7 @@ export function answerFailure(session: Session, error: unknown): void {
   if (session.responseDue) session.sendResponse(500, failureOf(error).message);
 }
 
+/** Files stay only when something in the running session waits for them: anybody can send some, and open a session. */
 function route(
   session: Session,
   msgType: string,
@@ -42,28 +44,36 @@ function route(
 ): void {
   switch (msgType) {
     case 'device-camera': {
-      session.sendResponse(200);
-      const { camera } = session.device;
-      if (camera?.onUpload) later(session, () => camera.onUpload!(files[0]));
+      const { device } = session;
+      const taken = device.awaitsPicture === true && files.length === 1;
+      if (taken) device.awaitsPicture = false;
+      session.sendResponse(200, undefined, { taken });
+      if (taken) later(session, () => device.camera?.onUpload?.(files[0]));
       return;
     }
     case 'signature-pad':
     case 'input-upload': {
       const element = objId === undefined ? undefined : session.eleMap[objId];
-      // An upload is an event like any other: a hidden or disabled element takes none.
-      const wanted =
-        typeof element?.['onUpload'] === 'function' && session.checkCommand(element, { id: 'onUpload' });
-      session.sendResponse(200);
-      if (wanted) later(session, () => element!['onUpload'](files) as void);
+      const taken = typeof element?.['onUpload'] === 'function' && takesFiles(element);
+      session.sendResponse(200, undefined, { taken });
+      if (taken) later(session, () => element!['onUpload'](files) as void);
       return;
     }
     case 'dropzone':
+      return store(session, files, Object.values(session.eleMap).some(isDropZone));
     case 'feedback-screenshot':
-      return session.sendResponse(200, JSON.stringify(files));
+      return store(session, files, session.feedback.enabled);
     case 'feedback':
       return session.feedbackCommand(body);
     default: // the host answers when nobody else does
   }
+}
+
+const isDropZone = (element: Addressable): boolean => element['class'] === 'DropZone' && takesFiles(element);
+
+function store(session: Session, files: object[], taken: boolean): void {
+  if (taken) session.sendResponse(200, JSON.stringify(files), { taken });
+  else session.sendResponse(403, 'Nobody waits for these files.');
 }
 
 function runCommand(session: Session, request: RequestInfo): void {

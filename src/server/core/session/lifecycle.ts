@@ -1,5 +1,5 @@
 import { after } from '../../../shared/timers.ts';
-import type { TerminateOptions } from '../../../shared/wire/parent-message.ts';
+import type { RestOptions, TerminateOptions } from '../../../shared/wire/parent-message.ts';
 import { host, isOffline } from '../host.ts';
 import { kindOf } from '../kind.ts';
 import { deleteSession } from '../process/sessions.ts';
@@ -58,12 +58,7 @@ export function reportName(session: Session, name: string | undefined): void {
   if (state.parentType === 'master') processServices.updateTraceIndex(session, { sessionName: name });
 }
 
-export function sendResponse(
-  session: Session,
-  code: number,
-  text?: unknown,
-  options?: { headers?: Record<string, string> },
-): void {
+export function sendResponse(session: Session, code: number, text?: unknown, options?: RestOptions): void {
   session.responseDue = false;
   session.toParent({ type: 'rest', sid: session.id, code, text: text || undefined, options: options ?? {} });
   // Nobody but this request knows a session that no client has started, unless a phone works through it.

@@ -1,6 +1,6 @@
 import { wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
 import { after, type Timer } from '../../../shared/timers.ts';
-import type { FromApp, TerminateOptions } from '../../../shared/wire/parent-message.ts';
+import type { FromApp, RestOptions, TerminateOptions } from '../../../shared/wire/parent-message.ts';
 import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
 import type { CommandBatch, UiCommand } from '../../../shared/wire/ui-command.ts';
@@ -243,8 +243,8 @@ export class Session implements CommandQueue {
   activateSessionTimeout(): void {
     lifecycle.armTimeout(this, this.timeout);
   }
-  /** Answers the REST request that is being served. */
-  sendResponse(code: number, text?: unknown, options?: { headers?: Record<string, string> }): void {
+  /** Answers the REST request that is being served. Its files stay only when the answer says that they are `taken`. */
+  sendResponse(code: number, text?: unknown, options?: RestOptions): void {
     lifecycle.sendResponse(this, code, text, options);
   }
   *sleep(ms: number): Waiting<void> {

@@ -1,0 +1,120 @@
+import type { Socket } from 'socket.io';
+import type { Settings } from '../settings.ts';
+import { Pace } from './pace.ts';
+
+export type Connection = Socket['conn'];
+
+const MB = 1024 * 1024;
+
+/** What may wait for a client that reads too slowly, or not at all. */
+const mostUnsent = { page: 8 * MB, program: 32 * MB };
+/** With more than this on its way to it, a program is heard more slowly: so it asks for less. */
+const muchUnsent = MB;
+/** Not counted: a tap must not suffer for what a neighbour sends. */
+const small = 4096;
+/** What a line may owe, in milliseconds. Whoever is held back never owes as much, unless its messages unpack to hundreds of times their size. */
+const mostOwed = 30_000;
+/** Longer, and the answers to pings would be missed. */
+const longestPause = 1000;
+
+/** What is used of the socket under a connection. */
+interface WebSocketLike {
+  pause(): void;
+  resume(): void;
+  terminate(): void;
+}
+
+/**
+ * What passes through one connection, in bytes. A message is counted when it is unpacked and not yet read: a few bytes on the
+ * line can be a thousand times as many here, and reading them stops everybody.
+ */
+export class Flow {
+  /** A session's page speaks here, so this will be no program. */
+  isPage = false;
+  /** A phone's synchronization or a connector: its messages may be large, and it is held back where a page is cut off. */
+  isProgram = false;
+
+  readonly #connection: Connection;
+  readonly #settings: Settings;
+  /** Shared by all connections of the line. */
+  readonly #bytes: Pace;
+  readonly #messages: Pace;
+  readonly #refuse: (reason: string) => void;
+  #unsent = 0;
+  #held = false;
+  #ended = false;
+
+  constructor(connection: Connection, settings: Settings, bytes: Pace, refuse: (reason: string) => void) {
+    this.#connection = connection;
+    this.#settings = settings;
+    this.#bytes = bytes;
+    this.#messages = new Pace(settings.eventsPerSecond);
+    this.#refuse = refuse;
+    connection.on('packet', (packet: Packet) => {
+      const fault = this.#receive(sizeOf(packet));
+      if (!fault) return;
+      refuse(fault);
+      packet.type = 'error'; // for what can't be read: nobody reads it, and the connection ends
+    });
+    connection.on('packetCreate', (packet: Packet) => this.#send(sizeOf(packet)));
+    connection.on('flush', (packets: Packet[]) => {
+      this.#unsent = packets.reduce((sum, packet) => sum + sizeOf(packet), 0);
+    });
+  }
+
+  /** Why the message can't be read, if so. */
+  #receive(size: number): string | undefined {
+    const { messageLimit, browserMessageLimit } = this.#settings;
+    if (size > (this.isProgram ? messageLimit : browserMessageLimit)) return 'a message that is too large';
+    let pause = 0;
+    if (size > small) {
+      if (this.#bytes.owed() > mostOwed) return 'too many bytes';
+      this.#bytes.allows(size);
+      pause = this.#bytes.owed();
+    }
+    if (this.isProgram) {
+      this.#messages.allows(1);
+      pause = Math.max(pause, this.#messages.owed(), this.#backlog > muchUnsent ? longestPause : 0);
+    }
+    if (pause) this.#hold(Math.min(pause, longestPause));
+    return undefined;
+  }
+
+  /** Leaves what follows on the line, where the sender has to wait for it. Without a web socket each message is a request. */
+  #hold(ms: number): void {
+    const socket = this.#webSocket;
+    if (this.#held || !socket) return;
+    this.#held = true;
+    socket.pause();
+    setTimeout(() => {
+      this.#held = false;
+      socket.resume();
+    }, ms);
+  }
+
+  #send(size: number): void {
+    this.#unsent += size;
+    if (this.#ended || this.#backlog <= mostUnsent[this.isProgram ? 'program' : 'page']) return;
+    this.#ended = true;
+    this.#refuse('a client that does not read');
+    // A farewell would wait behind all the rest.
+    if (this.#webSocket) this.#webSocket.terminate();
+    else this.#connection.close(true);
+  }
+
+  /** What was written since the line was free. */
+  get #backlog(): number {
+    return this.#connection.transport.writable ? 0 : this.#unsent;
+  }
+
+  get #webSocket(): WebSocketLike | undefined {
+    return (this.#connection.transport as { socket?: WebSocketLike }).socket;
+  }
+}
+
+interface Packet {
+  type: string;
+  data?: string | Buffer;
+}
+
+const sizeOf = ({ data }: Packet): number => data?.length ?? 0;

@@ -1,0 +1,125 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Page, start, useHost, visit, type TestHost } from './fixture.ts';
+
+/** What one stranger does has to cost that stranger alone. */
+
+const host = useHost({ EVENTS_PER_SECOND: '10000', UPLOAD_MB: '1', UPLOAD_FILES: '2' });
+/** With so small an allowance that a test can use it up: 50 KB a second. */
+const narrow = useHost({ EVENTS_PER_SECOND: '10' });
+
+const pages: Page[] = [];
+afterEach(() => {
+  for (const page of pages.splice(0)) page.close();
+});
+
+async function open({ origin }: TestHost, isStarted = true): Promise<Page> {
+  const page = new Page(origin, isStarted ? await visit(`${origin}/club/`) : {}, {}, ['websocket']);
+  pages.push(page);
+  if (isStarted) {
+    page.say(start);
+    await page.next('started');
+  }
+  return page;
+}
+
+async function phone(of: TestHost): Promise<Page> {
+  const page = await open(of, false);
+  await page.redirected(); // its "asid" names no session
+  return page;
+}
+
+const closed = (page: Page) => new Promise((resolve) => page.socket.on('disconnect', resolve));
+const answers = async (page: Page) => {
+  page.say({ id: 'echo', content: 'tap' });
+  return page.next('echo');
+};
+
+test('a short message that unpacks to a long one is not read', async () => {
+  const [stranger, member] = [await open(host), await open(host)];
+  const lost = closed(stranger);
+  const parse = vi.spyOn(JSON, 'parse');
+  stranger.say({ id: 'echo', content: '['.repeat(5_000_000) });
+  await lost;
+  expect(parse.mock.calls.some(([text]) => text.length > 1_000_000)).toBe(false);
+  parse.mockRestore();
+  expect(await answers(member)).toBe('tap');
+});
+
+test('who connects again and again gets no new allowance, and taps beside it go on', async () => {
+  const member = await open(narrow);
+  const bomb = { id: 'onClick', content: 'x'.repeat(500_000) };
+  let cut = 0;
+  for (let strangers = 0; strangers < 6; strangers++) {
+    const stranger = await open(narrow, false);
+    stranger.socket.on('disconnect', () => cut++);
+    stranger.say(bomb);
+  }
+  await vi.waitUntil(() => cut > 0, 15_000);
+  expect(await answers(member)).toBe('tap');
+});
+
+test('a page that does not read is cut off, a phone gets what it has missed', async () => {
+  const reading = (page: Page) =>
+    (page.socket.io.engine.transport as unknown as { ws: { pause(): void; resume(): void } }).ws;
+
+  const page = await open(host);
+  const member = await open(host);
+  const logged = vi.mocked(console.log);
+  reading(page).pause();
+  page.say({ id: 'flood', content: 100 });
+  await vi.waitUntil(
+    () => logged.mock.calls.some(([line]) => String(line).includes('does not read')),
+    15_000,
+  );
+  expect(await answers(member)).toBe('tap');
+
+  const slow = await phone(host);
+  const got: unknown[] = [];
+  slow.socket.on('sync', ({ cnt }) => got.push(cnt.params.cnt.params.n));
+  const say = (n: number, noise: boolean) =>
+    slow.socket.emit('sync', { cnt: { id: n ? 'msg' : 'connect', params: { n, noise } } });
+  say(0, false);
+  await vi.waitUntil(() => got.length === 1, 15_000);
+  reading(slow).pause();
+  for (let n = 1; n <= 60; n++) say(n, true);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  reading(slow).resume();
+  await vi.waitUntil(() => got.length === 61, 15_000);
+  expect(got).toEqual(Array.from({ length: 61 }, (_, n) => n));
+});
+
+test('a phone that catches up is held back, in order', async () => {
+  const page = await phone(narrow);
+  const got: unknown[] = [];
+  page.socket.on('sync', ({ cnt }) => got.push(cnt.params.cnt.params));
+  page.socket.emit('sync', { cnt: { id: 'connect', params: 0 } });
+  await vi.waitUntil(() => got.length === 1, 15_000);
+  for (let n = 1; n <= 1000; n++) page.socket.emit('sync', { cnt: { id: 'msg', params: n } });
+  await vi.waitUntil(() => got.length === 1001, 15_000);
+  expect(got).toEqual(Array.from({ length: 1001 }, (_, n) => n));
+});
+
+test('strangers can not fill the disk', async () => {
+  const folder = path.join(host.dataDir, 'apps/club/files/uploaded');
+  const upload = async (query: string) => {
+    const body = new FormData();
+    body.append('file', new Blob([new Uint8Array(700_000)]), 'a.txt');
+    const address = `${host.origin}/club/?mode=rest&${query}`;
+    return (await fetch(address, { method: 'POST', body })).status;
+  };
+  for (let times = 0; times < 5; times++) expect(await upload('msgType=dropzone')).toBe(200);
+  expect(fs.readdirSync(folder)).toEqual([]);
+  const codes = [];
+  for (let times = 0; times < 4; times++) codes.push(await upload('msgType=feedback-screenshot&taken'));
+  expect(codes).toEqual([200, 200, 429, 429]);
+  expect(fs.readdirSync(folder)).toHaveLength(2);
+});
+
+test('a clock that is set back cuts no connection', async () => {
+  const page = await open(host);
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000);
+  expect(await answers(page)).toBe('tap');
+  now.mockRestore();
+});

@@ -113,7 +113,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cw
     behindProxy: get('BEHIND_PROXY') ?? false,
     webApi: get('WEB_API') ?? [],
     appParams: get('APP_PARAMS') ?? {},
-    messageLimit: (get('MESSAGE_MB') ?? 10) * MB,
+    messageLimit: (get('MESSAGE_MB') ?? 4) * MB,
     browserMessageLimit: (get('BROWSER_MESSAGE_KB') ?? 512) * 1024,
     uploadLimit: (get('UPLOAD_MB') ?? 25) * MB,
     uploadFiles: get('UPLOAD_FILES') ?? 10,

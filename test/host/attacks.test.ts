@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -6,7 +7,7 @@ import { Page, start, useHost, visit, type TestHost } from './fixture.ts';
 /** What one stranger does has to cost that stranger alone. */
 
 const host = useHost({ EVENTS_PER_SECOND: '10000', UPLOAD_MB: '1', UPLOAD_FILES: '2' });
-/** With so small an allowance that a test can use it up: 50 KB a second. */
+/** With so small an allowance that a test can use it up: 25 KB a second. */
 const narrow = useHost({ EVENTS_PER_SECOND: '10' });
 
 const pages: Page[] = [];
@@ -40,21 +41,21 @@ test('a short message that unpacks to a long one is not read', async () => {
   const [stranger, member] = [await open(host), await open(host)];
   const lost = closed(stranger);
   const parse = vi.spyOn(JSON, 'parse');
-  stranger.say({ id: 'echo', content: '['.repeat(5_000_000) });
+  stranger.say({ id: 'echo', content: '['.repeat(400_000) });
   await lost;
-  expect(parse.mock.calls.some(([text]) => text.length > 1_000_000)).toBe(false);
+  expect(parse.mock.calls.some(([text]) => text.length > 100_000)).toBe(false);
   parse.mockRestore();
   expect(await answers(member)).toBe('tap');
 });
 
 test('who connects again and again gets no new allowance, and taps beside it go on', async () => {
   const member = await open(narrow);
-  const bomb = { id: 'onClick', content: 'x'.repeat(500_000) };
+  const much = { id: 'onClick', content: randomBytes(225_000).toString('base64') };
   let cut = 0;
   for (let strangers = 0; strangers < 6; strangers++) {
     const stranger = await open(narrow, false);
     stranger.socket.on('disconnect', () => cut++);
-    stranger.say(bomb);
+    stranger.say(much);
   }
   await vi.waitUntil(() => cut > 0, 15_000);
   expect(await answers(member)).toBe('tap');
@@ -113,8 +114,8 @@ test('strangers can not fill the disk', async () => {
   expect(fs.readdirSync(folder)).toEqual([]);
   const codes = [];
   for (let times = 0; times < 4; times++) codes.push(await upload('msgType=feedback-screenshot&taken'));
-  expect(codes).toEqual([200, 200, 429, 429]);
-  expect(fs.readdirSync(folder)).toHaveLength(2);
+  expect(codes).toEqual([200, 429, 429, 429]);
+  expect(fs.readdirSync(folder)).toHaveLength(1);
 });
 
 test('a clock that is set back cuts no connection', async () => {

@@ -23,8 +23,8 @@ export class AppRequests {
     this.#app = app;
     this.#settings = settings;
     this.#uploads = { folder: `${app.folder}/files`, url: `${publicUrl.origin}/${app.name}/files` };
-    // Enough for one request of the largest kind.
-    this.#room = new UploadRoom(settings.uploadLimit * settings.uploadFiles);
+    const { uploadLimit, uploadFiles, messageLimit } = settings;
+    this.#room = new UploadRoom(uploadLimit * uploadFiles + messageLimit, uploadLimit);
     this.#place = { protocol: publicUrl.protocol.slice(0, -1), host: publicUrl.host };
   }
 
@@ -42,23 +42,22 @@ export class AppRequests {
     const sid = documentClass ? undefined : query['sid'];
     const named = sid ? this.#app.sessions.get(sid) : undefined;
     if (sid && !named) throw new Refusal(410, 'This session has ended.');
-    let size = 0;
-    let stayed = false;
+    const { msgType } = query;
+    const load = { address, uninvited: !named && msgType !== undefined, bytes: 0 };
+    let stays = false;
     try {
-      const { body, files } = await readBody(request, this.#uploads, this.#settings, (bytes) => {
-        size += bytes;
-        this.#room.take(address, bytes);
-      });
+      const count = (bytes: number) => this.#room.add(load, bytes);
+      const { body, files } = await readBody(request, this.#uploads, this.#settings, count);
       const info = { ...describe(visit), ...this.#place, remoteAddress: address, class: documentClass };
       const cookies = caller === 'trusted' ? readCookies(request.headers.cookie) : {};
       const answer = await this.#answer(named, { ...info, body, files }, cookies);
       const taken = answer.options?.taken === true;
       // What nobody has taken would stay for good, and for everybody.
       if (!taken) await dropFiles(this.#uploads, files);
-      stayed = taken && !named;
+      stays = taken || (msgType === 'feedback' && answer.code < 400);
       send(response, answer);
     } finally {
-      this.#room.settle(address, size, stayed);
+      this.#room.settle(load, stays);
     }
   }
 

@@ -23,7 +23,7 @@ export interface UploadPlace {
   url: string;
 }
 
-/** Hears of all bytes before they are written, and throws to refuse them. */
+/** Hears of all bytes before they are kept, and throws to refuse them. */
 type Count = (bytes: number) => void;
 
 type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
@@ -45,7 +45,7 @@ export async function readBody(
   request.on('error', (error) => content.destroy(error)); // the caller has left
   try {
     if (type.startsWith('multipart/form-data')) return await readForm(content, headers, place, limits, count);
-    return await readText(content, type, limits);
+    return await readText(content, type, limits, count);
   } finally {
     content.destroy();
   }
@@ -55,12 +55,14 @@ async function readText(
   content: AsyncIterable<Buffer>,
   type: string,
   { messageLimit }: Limits,
+  count: Count,
 ): Promise<Body> {
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of content) {
     size += part.length;
     if (size > messageLimit) throw new Refusal(413, 'The request is too large.');
+    count(part.length);
     parts.push(part);
   }
   if (!size) return {};

@@ -1,41 +1,51 @@
-import { lineOf } from '../../shared/network-line.ts';
+import { lineOf } from '../../shared/line.ts';
 import { Refusal } from './visit.ts';
 
-/**
- * How much of the disk one network line may fill: with what is on its way, and with what has stayed today though no session
- * had asked for it.
- */
+/** What one request brings. */
+export interface Load {
+  address: string;
+  /** No session has asked for it, and it may stay all the same. */
+  uninvited: boolean;
+  bytes: number;
+}
+
+/** How much of the disk one network line may fill: with what is on its way, and in a day with what nobody has asked for. */
 export class UploadRoom {
-  readonly #most: number;
-  readonly #onTheWay = new Map<string, number>();
+  readonly #onTheWay: number;
+  readonly #aDay: number;
+  readonly #coming = new Map<string, number>();
   readonly #stayed = new Map<string, number>();
   #day = '';
 
-  constructor(most: number) {
-    this.#most = most;
+  constructor(onTheWay: number, aDay: number) {
+    this.#onTheWay = onTheWay;
+    this.#aDay = aDay;
   }
 
   /** Counts bytes that come in; throws when they are too many. */
-  take(address: string, bytes: number): void {
-    const line = lineOf(address);
+  add(load: Load, bytes: number): void {
     const today = new Date().toDateString();
     if (today !== this.#day) this.#stayed.clear();
     this.#day = today;
-    add(this.#onTheWay, line, bytes);
-    if (this.#onTheWay.get(line)! + (this.#stayed.get(line) ?? 0) > this.#most)
-      throw new Refusal(429, 'Too many files from your address. Try again later.');
+    load.bytes += bytes;
+    const line = lineOf(load.address);
+    const coming = count(this.#coming, line, bytes);
+    const isFull = load.uninvited && coming + (this.#stayed.get(line) ?? 0) > this.#aDay;
+    if (isFull || coming > this.#onTheWay)
+      throw new Refusal(429, 'Too much comes from your address. Try again later.');
   }
 
   /** The request is over. */
-  settle(address: string, bytes: number, stayed: boolean): void {
+  settle({ address, uninvited, bytes }: Load, stays: boolean): void {
     const line = lineOf(address);
-    add(this.#onTheWay, line, -bytes);
-    if (stayed) add(this.#stayed, line, bytes);
+    count(this.#coming, line, -bytes);
+    if (uninvited && stays) count(this.#stayed, line, bytes);
   }
 }
 
-function add(counts: Map<string, number>, line: string, bytes: number): void {
+function count(counts: Map<string, number>, line: string, bytes: number): number {
   const sum = (counts.get(line) ?? 0) + bytes;
   if (sum) counts.set(line, sum);
   else counts.delete(line);
+  return sum;
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { lineOf } from '../../shared/network-line.ts';
+import { lineOf } from '../../shared/line.ts';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
 
 /**
@@ -58,7 +58,7 @@ export class Sessions {
   readonly #perAddress: number;
   readonly #now: () => number;
 
-  constructor(perAddress: number, now: () => number = () => performance.now()) {
+  constructor(perAddress: number, now: () => number = Date.now) {
     this.#perAddress = perAddress;
     this.#now = now;
   }

@@ -12,13 +12,16 @@ const mostUnsent = { page: 8 * MB, program: 32 * MB };
 const muchUnsent = MB;
 /** Not counted: a tap must not suffer for what a neighbour sends. */
 const small = 4096;
-/** What a line may owe, in milliseconds. Whoever is held back never owes as much, unless its messages unpack to hundreds of times their size. */
-const mostOwed = 30_000;
+/** What a line may owe, in milliseconds: whoever is held back owes less. */
+const mostOwed = 10_000;
+/** How many times longer than on the line all messages of a connection may be. What people and programs write is seldom 10. */
+const mostUnpacked = 50;
 /** Longer, and the answers to pings would be missed. */
-const longestPause = 1000;
+const longestPause = 2000;
 
 /** What is used of the socket under a connection. */
 interface WebSocketLike {
+  _socket?: { bytesRead: number };
   pause(): void;
   resume(): void;
   terminate(): void;
@@ -40,6 +43,8 @@ export class Flow {
   readonly #bytes: Pace;
   readonly #messages: Pace;
   readonly #refuse: (reason: string) => void;
+  /** Since the web socket was opened. */
+  #unpacked = 0;
   #unsent = 0;
   #held = false;
   #ended = false;
@@ -56,6 +61,7 @@ export class Flow {
       refuse(fault);
       packet.type = 'error'; // for what can't be read: nobody reads it, and the connection ends
     });
+    connection.on('upgrade', () => (this.#unpacked = 0));
     connection.on('packetCreate', (packet: Packet) => this.#send(sizeOf(packet)));
     connection.on('flush', (packets: Packet[]) => {
       this.#unsent = packets.reduce((sum, packet) => sum + sizeOf(packet), 0);
@@ -66,8 +72,11 @@ export class Flow {
   #receive(size: number): string | undefined {
     const { messageLimit, browserMessageLimit } = this.#settings;
     if (size > (this.isProgram ? messageLimit : browserMessageLimit)) return 'a message that is too large';
+    this.#unpacked += size;
     let pause = 0;
     if (size > small) {
+      const { bytesRead = Infinity } = this.#webSocket?._socket ?? {};
+      if (this.#unpacked > bytesRead * mostUnpacked) return 'a message that unpacks to too much';
       if (this.#bytes.owed() > mostOwed) return 'too many bytes';
       this.#bytes.allows(size);
       pause = this.#bytes.owed();

@@ -1,4 +1,4 @@
-import { lineOf } from '../../shared/network-line.ts';
+import { lineOf } from '../../shared/line.ts';
 
 /** What may be saved up for a burst. */
 const seconds = 5;

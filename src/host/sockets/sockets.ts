@@ -15,7 +15,7 @@ import { Pace, SharedPaces } from './pace.ts';
 import { servePhone } from './phone.ts';
 
 /** What an event may have on average. */
-const bytesPerEvent = 5000;
+const bytesPerEvent = 2500;
 
 /** How a connection ends after a message that was too large or none; clients that leave have other reasons. */
 const unreadable = ['transport error', 'parse error', 'forced close'];

@@ -40,7 +40,7 @@ export class Flow {
   readonly #connection: Connection;
   readonly #settings: Settings;
   /** Shared by all connections of the line. */
-  readonly #bytes: Pace;
+  readonly #bytes: () => Pace;
   readonly #messages: Pace;
   readonly #refuse: (reason: string) => void;
   /** Since the web socket was opened. */
@@ -49,7 +49,12 @@ export class Flow {
   #held = false;
   #ended = false;
 
-  constructor(connection: Connection, settings: Settings, bytes: Pace, refuse: (reason: string) => void) {
+  constructor(
+    connection: Connection,
+    settings: Settings,
+    bytes: () => Pace,
+    refuse: (reason: string) => void,
+  ) {
     this.#connection = connection;
     this.#settings = settings;
     this.#bytes = bytes;
@@ -77,9 +82,10 @@ export class Flow {
     if (size > small) {
       const { bytesRead = Infinity } = this.#webSocket?._socket ?? {};
       if (this.#unpacked > bytesRead * mostUnpacked) return 'a message that unpacks to too much';
-      if (this.#bytes.owed() > mostOwed) return 'too many bytes';
-      this.#bytes.allows(size);
-      pause = this.#bytes.owed();
+      const bytes = this.#bytes();
+      if (bytes.owed() > mostOwed) return 'too many bytes';
+      bytes.allows(size);
+      pause = bytes.owed();
     }
     if (this.isProgram) {
       this.#messages.allows(1);

@@ -39,7 +39,7 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
   io.engine.on('connection', (connection: Connection) => {
     const address = callerAddress(connection.request, settings.behindProxy);
     const refuse = (reason: string) => log('WARN', 'A socket was closed', { reason, address });
-    flows.set(connection, new Flow(connection, settings, bytes.of(address), refuse));
+    flows.set(connection, new Flow(connection, settings, () => bytes.of(address), refuse));
   });
   io.on('connection', (socket) => {
     const flow = flows.get(socket.conn)!;

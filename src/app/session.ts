@@ -97,6 +97,12 @@ export class ClubSession extends Session {
     yield* keepLogin(this, this.Utente!);
   }
 
+  /** Reads which season is on. The login may be months old. */
+  *loadSeason(): Waiting<void> {
+    const season = yield* CVDB.Stagione.loadByKey(this, { Attivo: true });
+    this.AnnoIscrizioneAttivo = season?.Anno ?? null;
+  }
+
   // ---- Screens and popups ----
 
   /** The page that holds all screens. */

@@ -27,7 +27,7 @@ class ApplicantsSession extends ClubSession {
     this.locale.timeZone = 'Europe/Rome';
     const [member] = (yield* CVDB.Utente.loadCollection(this, { Nome: who })).rows;
     prove(this, member!.Codice);
-    Object.assign(this, { Utente: member, AnnoIscrizioneAttivo: 2026 });
+    Object.assign(this, { Utente: member, AnnoIscrizioneAttivo: 2025 });
     this.main.push('Tesseramento');
   }
 }
@@ -62,6 +62,7 @@ test.each([
   await until(() => / ([\d.]+) Euro/.exec(status.lblTestoTesseramento.innerText)?.[1], '1.500.00');
   await user.press(kind === 'a minor' ? status.btnMinorenne : status.btnMaggiorenne);
   const form = await user.top<Iscrizione>('Iscrizione');
+  await until(() => form.IonTitle.innerText, 'Iscrizione 2026');
   expect(form.IonListGenitori.visible).toBe(kind === 'a minor');
 
   const focus = vi.spyOn(form.fldLuogoNascita, 'focus');
@@ -101,10 +102,10 @@ test.each([
 });
 
 test('between two seasons nobody can apply', async () => {
-  await enter('bruno');
-  user.app.AnnoIscrizioneAttivo = null;
-  user.app.main.push('Tesseramento');
-  const status = user.app.main.getActivePage() as Tesseramento;
+  const season = (await outcome(CVDB.Stagione.loadByKey(club.open(), { Attivo: true })))!;
+  season.Attivo = false;
+  expect(await outcome(season.save())).toBe(true);
+  const status = await enter('bruno');
   await until(() => status.txtAnnoIscrizione.innerText, 'Le iscrizioni non sono ancora aperte');
   expect([status.cntIscrizione.visible, status.cntButtons.visible]).toEqual([true, false]);
 });

@@ -40,9 +40,9 @@ export function* enter(app: ClubSession, member: Utente): Waiting<boolean> {
   app.Utente = member;
   if (app.device.isInsideShell()) yield* attempt('Registering the phone', member.setToken());
   yield* attempt('Recording the access', member.updateAccesso());
-  const season = yield* attempt('Loading the season', CVDB.Stagione.loadByKey(app, { Attivo: true }));
-  if (!season) report('There is no active season');
-  app.AnnoIscrizioneAttivo = season?.Anno ?? null;
+  app.AnnoIscrizioneAttivo = null;
+  yield* attempt('Loading the season', app.loadSeason());
+  if (!app.AnnoIscrizioneAttivo) report('There is no active season');
   app.main.push('Home', { remove: 999 });
   return true;
 }

@@ -16,7 +16,7 @@ export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tr
   /** The applicant is of age, and needs no parent's consent. */
   declare bMaggiorenne: boolean;
 
-  override onLoad({ maggiorenne }: Routes['Iscrizione']): void {
+  override *onLoad({ maggiorenne }: Routes['Iscrizione']): Waiting<void> {
     const { app, member } = this;
     this.bMaggiorenne = maggiorenne;
     const application = new CVDB.Iscrizione(app);
@@ -24,13 +24,20 @@ export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tr
     const { Codice: IDUtente, Nome, Cognome, Email } = member;
     Object.assign(application, {
       ...{ IDUtente, Nome, Cognome, Email, Maggiorenne: maggiorenne },
-      AnnoIscrizione: app.AnnoIscrizioneAttivo,
       DataCompilazione: app.locale.now().toDate(),
       Stato: vltStatoIscrizione.Aperta,
     });
     this.dmIscrizione.document = application;
-    this.IonTitle.innerText = `Iscrizione ${app.AnnoIscrizioneAttivo}`;
     this.IonListGenitori.visible = !this.bMaggiorenne;
+    this.showYear();
+    yield* app.loadSeason();
+    this.showYear();
+  }
+  private showYear(): void {
+    const { AnnoIscrizioneAttivo: year } = this.app;
+    if (!year) return; // the season has ended meanwhile: nobody takes the application any more
+    this.application.AnnoIscrizione = year;
+    this.IonTitle.innerText = `Iscrizione ${year}`;
   }
 
   private get application() {

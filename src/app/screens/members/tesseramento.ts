@@ -11,6 +11,7 @@ import { tree } from './tesseramento.tree.ts';
 export class Tesseramento extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override *onLoad(): Waiting<void> {
     try {
+      yield* this.app.loadSeason();
       yield* all([this.caricaIscrizione(), this.showFee()]);
     } catch (error) {
       this.lblTestoTesseramento.innerText =

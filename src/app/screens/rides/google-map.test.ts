@@ -119,16 +119,11 @@ test('without a search service a place gets its name and its point one by one', 
   const failure = { location: 'getPlacePredictions', name: 'NoService', message: '' };
   await client.send({ obj: screen.Gmap.id, id: 'onError', content: failure });
   await answer('');
-  await type('Malga');
-  expect(asked).toEqual([]);
-  for (const lat of [43, 44]) {
-    await tap(lat);
-    await answer('');
-  }
+  expect(screen.AutoComplete.list).toEqual([{ v: 'M', n: 'M' }]);
+  for (const lat of [43, 44]) await tap(lat);
   expect(stored()).toEqual(['44.00000, 9.00000', 44, 9]);
   await choose('Malga');
-  await answer('');
   await tap(45);
-  await answer('');
+  expect(asked).toEqual([]);
   expect(stored()).toEqual(['Malga', 45, 9]);
 });

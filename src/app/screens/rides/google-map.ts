@@ -5,11 +5,12 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import type { Evento } from '../../documents/evento.ts';
 import type { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
-import { placeIn, placeValues, pointText, type Place, type PlaceKind } from '../../rules/places.ts';
+import { placeIn, placeValues, type Place, type PlaceKind } from '../../rules/places.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
 import { failureText, isWithoutService, mapPage, requirements, say } from './map-page.ts';
+import { byHand, withService, type PlaceSearch } from './place-search.ts';
 
 const tree = [
   mapPage(
@@ -25,7 +26,7 @@ const tree = [
             name: 'AutoComplete',
             placeholder: 'Indirizzo',
             labelPosition: 'hidden',
-            acceptNewValues: false,
+            acceptNewValues: true, // whoever is faster than the suggestions means the text itself
             openOnFocus: false,
             autoAccept: true,
             clear: true,
@@ -54,11 +55,10 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
   declare TipoGmap: PlaceKind;
   /** What is shown or looked for. */
   declare Indirizzo: string;
-  /** Nobody can find an address: its words and its point are then chosen one by one. */
-  declare senzaRicerca: boolean;
+  declare search: PlaceSearch;
 
   override *onLoad({ classe, tipo }: Routes['GoogleMap']): Waiting<void> {
-    Object.assign(this, { Documento: classe, TipoGmap: tipo, senzaRicerca: false });
+    Object.assign(this, { Documento: classe, TipoGmap: tipo, search: withService });
     const { text, point } = this.place;
     this.Indirizzo = this.AutoComplete.filter = text;
     if (point) this.showPoint(point);
@@ -77,20 +77,25 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     return () => isNewest() && this.app.main.getIndex(this) >= 0;
   }
 
+  /** Looks for a place. That there is no service shows only when it is asked. */
+  private *find<T>(look: (search: PlaceSearch) => Waiting<T>): Waiting<T> {
+    const { search } = this;
+    const found = yield* look(search);
+    return search === this.search ? found : yield* look(this.search);
+  }
+
   /** Finds the address, and makes it the place. */
   *getLuogo(): Waiting<void> {
-    const { Indirizzo: text } = this;
+    const { Gmap, Indirizzo: text } = this;
     if (!text) return;
     const isNewest = this.newest('place');
-    const [found] = yield* this.Gmap.geocodeLocation(text);
+    this.beginAnew();
+    const found = yield* this.find((search) => search.byWords(Gmap, text, this.place));
     if (!isNewest()) return;
     if (found) {
-      const point = found.geometry.location;
-      this.place = { text: found.formatted_address, point };
-      this.showPoint(point);
-      say(this, '');
-    } else if (this.senzaRicerca) this.place = { ...this.place, text };
-    else if (!this.Avviso.visible)
+      this.place = found;
+      if (found.point) this.showPoint(found.point);
+    } else if (!this.Avviso.visible)
       say(this, 'Indirizzo non trovato: prova con altre parole o tocca la mappa.');
   }
   private showPoint(point: Point): void {
@@ -103,17 +108,13 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     this.Gmap.addMarker(shownPoint, point, { animation: 'drop', draggable: false });
   }
 
-  /** When the service has nothing to offer, the typed text itself can be chosen, so that it is not lost. */
   *suggerisci(): Waiting<void> {
     const { app, AutoComplete, Gmap } = this;
     const isNewest = this.newest('suggestions');
-    const input = AutoComplete.filter.trim();
+    const text = AutoComplete.filter.trim();
     this.beginAnew();
-    const request = { input, componentRestrictions: { country: 'it' } };
-    const found = input && !this.senzaRicerca ? yield* Gmap.getPlacePredictions(request) : [];
-    if (!isNewest()) return;
-    const places = found.length || !input ? found : [{ description: input }];
-    AutoComplete.list = CVDB.Utils.getAddressList(app, places);
+    const places = text ? yield* this.find((search) => search.offers(Gmap, text)) : [];
+    if (isNewest()) AutoComplete.list = CVDB.Utils.getAddressList(app, places);
   }
   *scegli(): Waiting<void> {
     this.Indirizzo = String(this.AutoComplete.value ?? '');
@@ -128,27 +129,21 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     const isNewest = this.newest('place');
     this.mark(point);
     this.beginAnew();
-    const [found] = yield* this.Gmap.geocodeLocation(point);
+    const found = yield* this.find((search) => search.byPoint(this.Gmap, point, this.place));
     if (!isNewest()) return;
-    const text = found?.formatted_address ?? (this.senzaRicerca ? this.ownWords || pointText(point) : '');
-    if (text) {
-      this.place = { text, point };
-      this.Indirizzo = this.AutoComplete.filter = text;
+    if (found) {
+      this.place = found;
+      this.Indirizzo = this.AutoComplete.filter = found.text;
     } else if (!this.Avviso.visible) say(this, 'Qui non c’è nessun indirizzo: tocca un altro punto.');
-  }
-  /** What somebody has called the place. The figures of a point don't hold for another one. */
-  private get ownWords(): string {
-    const { point } = this.place;
-    return point && this.Indirizzo === pointText(point) ? '' : this.Indirizzo;
   }
 
   /** What was said of the last attempt does not hold for the next one. */
   private beginAnew(): void {
-    if (!this.senzaRicerca) say(this, '');
+    if (this.search !== byHand) say(this, '');
   }
   segnala(failure: MapFailure): void {
-    this.senzaRicerca ||= isWithoutService(failure);
-    say(this, this.senzaRicerca ? withoutSearch : failureText(failure));
+    if (isWithoutService(failure)) this.search = byHand;
+    say(this, this.search === byHand ? withoutSearch : failureText(failure));
   }
 }
 publish('GoogleMap', GoogleMap);

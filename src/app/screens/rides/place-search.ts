@@ -1,0 +1,45 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import type { GmapOperations, Point } from '../../../shared/widgets/wrappers/gmap.ts';
+import { pointText, type Place } from '../../rules/places.ts';
+
+type Map = Pick<GmapOperations, 'geocodeLocation' | 'getPlacePredictions'>;
+
+/** How somebody finds a place: by its words, or by its point on the map. Nothing stands for a place that is not found. */
+export interface PlaceSearch {
+  /** What to offer for a text that is being typed; at least the text itself, so that it can be chosen. */
+  offers(map: Map, text: string): Waiting<readonly { description: string }[]>;
+  byWords(map: Map, text: string, current: Place): Waiting<Place | undefined>;
+  byPoint(map: Map, point: Point, current: Place): Waiting<Place | undefined>;
+}
+
+/** The map's service knows addresses and where they are. */
+export const withService: PlaceSearch = {
+  *offers(map, input) {
+    const found = yield* map.getPlacePredictions({ input, componentRestrictions: { country: 'it' } });
+    return found.length ? found : [{ description: input }];
+  },
+  *byWords(map, words) {
+    const [found] = yield* map.geocodeLocation(words);
+    return found && { text: found.formatted_address, point: found.geometry.location };
+  },
+  *byPoint(map, point) {
+    const [found] = yield* map.geocodeLocation(point);
+    return found && { text: found.formatted_address, point };
+  },
+};
+
+/** Nobody can be asked: people choose the words and the point one by one. */
+export const byHand: PlaceSearch = {
+  offers: (_map, description) => known([{ description }]),
+  byWords: (_map, text, { point }) => known({ text, point }),
+  /** The figures of a point don't hold for another one. */
+  byPoint(_map, point, { text, point: old }) {
+    const isNamed = text && !(old && text === pointText(old));
+    return known({ text: isNamed ? text : pointText(point), point });
+  },
+};
+
+function* known<T>(answer: T): Waiting<T> {
+  yield* [];
+  return answer;
+}

@@ -5,6 +5,7 @@ import type { UiEvent } from '../shared/wire/ui-event.ts';
 import { publish } from '../server/core/namespace.ts';
 import { Session } from '../server/core/session/session.ts';
 import type { View } from '../server/core/ui/view.ts';
+import type { File } from '../server/fs/file.ts';
 import { cloud } from './documents/cloud.ts';
 import type { Evento } from './documents/evento.ts';
 import type { Giro } from './documents/giro.ts';
@@ -153,6 +154,10 @@ export class ClubSession extends Session {
     yield* photos.memberMenu(this, kind, bike);
   }
 
+  /** A picture has come from a browser. */
+  *photoUploaded(photo: File): Waiting<void> {
+    yield* photos.uploaded(this, photo);
+  }
   /** A phone reports the end of an upload. */
   *photoTransferred(event: photos.Transfer): Waiting<void> {
     yield* photos.transferred(this, event);

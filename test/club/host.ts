@@ -57,7 +57,8 @@ export function useClubHost(): ClubHost {
       password: password!,
     }));
     [club.staff, club.member] = logins as [Login, Login];
-    club.browser = await launchChromium();
+    const camera = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+    club.browser = await launchChromium(camera);
   }, 60_000);
 
   // Pages behind others are slow.

@@ -21,8 +21,10 @@ const limits = {
   question: { minutes: 10, connection: 20, address: 100 },
   /** New members; each gets a mail, and others hear the nickname. */
   signUp: { minutes: 60, connection: 5, address: 60 },
-  /** Pictures; each comes on a connection of its own. */
+  /** Pictures from phones; each comes on a connection of its own. */
   photo: { minutes: 60, connection: 1, address: 60 },
+  /** Pictures that a member has taken or chosen in a browser. */
+  upload: { minutes: 60, connection: 60, address: 300 },
 } satisfies Record<string, Limit>;
 
 type Limited = keyof typeof limits;

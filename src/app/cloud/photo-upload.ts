@@ -16,14 +16,30 @@ export function* takePhoto(app: Session, { query = {}, files = [] }: RequestInfo
   if (CMD !== 'photo' || !fileName.test(fn) || files.length !== 1) {
     return app.sendResponse(400, 'Only photos are taken here.');
   }
-  if (isTooMuch(app, 'photo')) return app.sendResponse(429, 'Too many photos. Try again later.');
-  countTry(app, 'photo');
-  const from = yield* file!._getFullPath();
-  const to = yield* (app.fs!.file(`uploaded/${fn}`) as unknown as File)._getFullPath();
+  app.sendResponse(...(yield* keep(app, file!, fn, 'photo')));
+}
+
+/** What can't stay is removed here: the upload has its answer already. */
+export function* takeUpload(app: Session, photo: File, name: string): Waiting<number> {
+  const [code] = yield* keep(app, photo, name, 'upload');
+  if (code !== 200) yield* photo.remove();
+  return code;
+}
+
+function* keep(
+  app: Session,
+  file: File,
+  name: string,
+  pace: 'photo' | 'upload',
+): Waiting<[code: number, reason?: string]> {
+  if (isTooMuch(app, pace)) return [429, 'Too many photos. Try again later.'];
+  countTry(app, pace);
+  const from = yield* file._getFullPath();
+  const to = yield* (app.fs!.file(`uploaded/${name}`) as unknown as File)._getFullPath();
   if (!from || !to) throw new Error('An uploaded file has no place');
-  if (!(yield* settled(isPhoto(from)))) return app.sendResponse(415, 'This is no photo.');
-  if (!(yield* settled(give(from, to)))) return app.sendResponse(409, 'This photo is there already.');
-  app.sendResponse(200);
+  if (!(yield* settled(isPhoto(from)))) return [415, 'This is no photo.'];
+  if (!(yield* settled(give(from, to)))) return [409, 'This photo is there already.'];
+  return [200];
 }
 
 async function isPhoto(path: string): Promise<boolean> {

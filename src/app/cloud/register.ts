@@ -17,7 +17,7 @@ import {
 import './first-club/start.ts';
 import './gate.ts';
 import './link.ts';
-import { takePhoto } from './photo-upload.ts';
+import { takePhoto, takeUpload } from './photo-upload.ts';
 import { pushToMembers } from './pushes.ts';
 import * as queries from './queries.ts';
 import { saveMember, setTessera } from './registration.ts';
@@ -48,6 +48,7 @@ Object.assign(cloud, {
   setTessera,
   takePassword,
   takePhoto,
+  takeUpload,
   verificaTokenAccesso,
   wordMemo,
 } satisfies CloudWork);

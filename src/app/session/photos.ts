@@ -3,6 +3,8 @@ import { generateUID36 } from '../../shared/ids.ts';
 import type { PopupButton } from '../../shared/wire/popup-options.ts';
 import type { View } from '../../server/core/ui/view.ts';
 import type { Document } from '../../server/documents/document.ts';
+import type { File } from '../../server/fs/file.ts';
+import { cloud } from '../documents/cloud.ts';
 import type { Evento } from '../documents/evento.ts';
 import type { Giro } from '../documents/giro.ts';
 import type { Merchandising } from '../documents/merchandising.ts';
@@ -25,6 +27,13 @@ export interface ExpectedPhoto extends Place {
   /** The screen that has asked, to be told when the picture is there. */
   asker: View | undefined;
 }
+
+/** What a browser says where it takes the picture itself. */
+const browserTexts = {
+  snapBtnLabel: 'Scatta',
+  cancelBtnLabel: 'Annulla',
+  chooseLabel: 'Tocca il riquadro per scegliere una foto, oppure trascinala qui',
+};
 
 /** How a phone reports the end of an upload. */
 export interface Transfer {
@@ -130,7 +139,7 @@ function take(
   const upload = { url: `${serverUrl}/${appName}`, cmd: `CMD=photo&fn=${fileName}` };
   app.device.camera.getPicture({
     ...{ quality: 60, correctOrientation: true, allowEdit: true, ...options },
-    ...(app.runsLocally() && { upload }),
+    ...(app.runsLocally() ? { upload } : browserTexts),
   });
 }
 
@@ -143,6 +152,14 @@ function* remove(app: ClubSession, { doc, field }: Place): Waiting<void> {
   // Members hear of an item as soon as it is stored, so a new one waits for the rest of its form.
   if (doc.inserted && doc instanceof CVDB.Merchandising) Object.assign(doc, { [field]: null });
   else yield* saveOrTell(app, doc, { [field]: null });
+}
+
+/** A browser has brought a picture here: it gets the name that its menu has given it, and the rest is as for a phone's. */
+export function* uploaded(app: ClubSession, photo: File): Waiting<void> {
+  const { originalName: fileName = '' } = photo;
+  if (!app.photos.has(fileName)) return yield* photo.remove();
+  app.device.awaitsPicture = app.photos.size > 1; // on a slow line, others are still on their way
+  yield* transferred(app, { fileName, responseCode: yield* cloud.takeUpload(app, photo, fileName) });
 }
 
 /**

@@ -112,6 +112,7 @@ test('each picture goes where it belongs, whatever has been asked for since', as
     options: {
       ...{ quality: 60, correctOrientation: true, allowEdit: true, fileName: first },
       ...{ sourceType: 'photolibrary', targetWidth: 400, targetHeight: 400 },
+      ...{ snapBtnLabel: 'Scatta', cancelBtnLabel: 'Annulla', chooseLabel: expect.any(String) },
     },
   });
   await takePhoto('A', 4); // cancelled

@@ -17,7 +17,10 @@ export function setUpSession(app: ClubSession): void {
   app.style = { ...style };
   installPlugins(app);
   const { camera, notification } = app.device;
-  camera.onUpload = (photo: File) => app.main.postMessage({ type: 'camera', photo });
+  camera.onUpload = (photo: File) => {
+    app.main.postMessage({ type: 'camera', photo });
+    if (!app.runsLocally()) app.photoUploaded(photo);
+  };
   camera.onTransfer = (event: Transfer) => app.photoTransferred(event);
   // A phone shows nothing by itself while the app is in front.
   notification.onClick = ({ message, additionalData }: Notification) => {

@@ -1,6 +1,12 @@
-import { emulations, type Emulator, type EmulatorRequest } from '../../shared/bridge/emulation.ts';
+import {
+  emulations,
+  type AppFiles,
+  type Emulator,
+  type EmulatorRequest,
+} from '../../shared/bridge/emulation.ts';
 import type { DeviceCommand, ShellMessage, ToShell } from '../../shared/bridge/message.ts';
 import { Client } from '../runtime/namespace.ts';
+import { getRESTQueryString } from '../runtime/requests.ts';
 import { classesMap } from './plugins.ts';
 
 /** Where the scripts of the plugins' browser sides lie, seen from the page. */
@@ -88,6 +94,13 @@ export class ShellEmulator implements Emulator {
 
   sendEvent({ plugin, result }: EmulatorRequest, name: string, objId?: string): void {
     this.sendMessage({ obj: objId ?? `device-${plugin}`, id: `on${name}`, content: result });
+  }
+
+  uploadAddress(query: Readonly<Record<string, string>>): string {
+    return getRESTQueryString(query);
+  }
+  get files(): AppFiles | undefined {
+    return (Client.Proxy?.session as { fs?: AppFiles } | undefined)?.fs;
   }
 
   /** The app pauses when its window loses the focus for a while, as on a phone when another app comes to the front. */

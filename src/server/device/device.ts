@@ -9,7 +9,7 @@ import { processServices, type DeviceObject, type DevicePlugins } from '../core/
 import type { Session } from '../core/session/session.ts';
 import { langCodeOf } from '../core/text/translate.ts';
 import { ShellDriver } from '../fs/shell-driver.ts';
-import { alertCB, olderForms, onPreUpload, serverPdf, serverPush } from './older-proxies.ts';
+import { alertCB, getPictureCB, olderForms, onPreUpload, serverPdf, serverPush } from './older-proxies.ts';
 import { PluginProxy, type DeviceAnswer } from './proxy.ts';
 
 /** What a client or a phone's shell says about its device or about a plugin. Nothing else comes from outside. */
@@ -143,7 +143,7 @@ export class Device implements DeviceObject {
   /** Puts the server side's own functions back on the proxies that an app has installed. */
   initPlugins(): void {
     Object.assign(this.notification, serverPush, { alertCB });
-    Object.assign(this.camera, { onPreUpload });
+    Object.assign(this.camera, { onPreUpload, getPictureCB });
     if (!isOffline()) Object.assign(this.pdf, serverPdf);
   }
   /** Repeats the requests that go on, for a client that has not heard them. */

@@ -88,6 +88,12 @@ export function onPreUpload(this: PluginProxy, { err, file }: PreUpload): void {
   onUpload?.call(this, this.app.fs!.file(path, type, publicUrl));
 }
 
+/** A picture that is lost on its way ends like its transfer. Who has taken none gets another answer, and needs no word. */
+export function getPictureCB(this: PluginProxy, { error }: DeviceAnswer = {}): void {
+  const { onTransfer } = this as PluginProxy & { onTransfer?: (transfer: unknown) => void };
+  if (/_ERR$/.test(String(error))) onTransfer?.call(this, { error });
+}
+
 /** The phone's dialogs show texts only. */
 const shown = (value: unknown): unknown => (value == null ? value : textOf(value));
 const shownAll = (list?: readonly unknown[]): unknown => list?.map(shown);

@@ -1,3 +1,6 @@
+import type { Resumer } from '../coroutine.ts';
+import type { StorageKind } from '../files/contract.ts';
+
 /** What the emulator of the shell and the browser sides of the plugins know of each other. */
 
 /** One device request, as a plugin's browser side gets it. */
@@ -25,6 +28,20 @@ export interface Emulator {
   /** False for a guest of a shared session, whose sensors and scanners stay silent. */
   readonly isNotSlave: boolean;
   sendEvent(request: EmulatorRequest, name: string, objId?: string): void;
+  /** Where an upload to the running app goes. */
+  uploadAddress(query: Readonly<Record<string, string>>): string;
+  /** The app's own files, in a page that holds both sides: there an upload has nowhere to go. */
+  readonly files?: AppFiles | undefined;
+}
+
+export interface AppFiles {
+  directory(path: string): { create(done: Resumer<void>): void };
+  file(path: string, type: StorageKind, publicUrl?: string): AppFile;
+}
+export interface AppFile {
+  create(encoding: null, done: Resumer<void>): void;
+  write(bytes: ArrayBuffer, offset: null, size: null, position: null, done: Resumer<void>): void;
+  close(done: Resumer<void>): void;
 }
 
 /** A plugin's browser side: a method for each command. */

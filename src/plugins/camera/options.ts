@@ -1,0 +1,20 @@
+import type { EmulatorRequest } from '../../shared/bridge/emulation.ts';
+
+/** What an app may say about the picture that it asks for. */
+export interface PictureOptions {
+  sourceType?: string;
+  cameraDirection?: string;
+  targetWidth?: number;
+  targetHeight?: number;
+  /** From 1 to 100. */
+  quality?: number;
+  /** Tells the picture from others when it arrives. */
+  fileName?: string;
+  // What a browser's popup says:
+  snapBtnLabel?: string;
+  cancelBtnLabel?: string;
+  chooseLabel?: string;
+}
+
+export const optionsOf = ({ params }: EmulatorRequest): PictureOptions =>
+  (params['options'] ?? {}) as PictureOptions;

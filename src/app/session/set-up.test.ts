@@ -9,6 +9,8 @@ import type { Sync } from '../../server/sync/channel.ts';
 import '../../server/sync/register.ts';
 import '../register.ts';
 import { clubScreen } from '../screens/screen.ts';
+import type { File } from '../../server/fs/file.ts';
+import { cloud } from '../documents/cloud.ts';
 import type { Mtb } from '../documents/mtb.ts';
 import { ClubSession } from '../session.ts';
 
@@ -134,6 +136,27 @@ test('a form that was left does not get its picture any more', async () => {
   app.main.pop();
   await transfer({ fileName: app.Avatar, responseCode: 200 });
   expect([bike.Foto, told.length]).toEqual([first, 1]);
+});
+
+test('a picture that comes from a browser takes its place, and one that nobody has asked for goes', async () => {
+  const member = new Member();
+  app.Utente = member as unknown as ClubSession['Utente'];
+  const named: unknown[] = [];
+  Object.assign(cloud, {
+    takeUpload: (_: unknown, { path }: File, name: string) => result(named.push(path, name) && 200),
+  });
+  await takePhoto('A', 1);
+  const removed: string[] = [];
+  for (const [path, originalName] of [
+    ['a', 'other.jpg'],
+    ['b', app.Avatar],
+  ] as const) {
+    const remove = (): Waiting<number> => result(removed.push(path));
+    app.device.camera.onUpload!({ path, originalName, remove });
+    await turns();
+  }
+  expect([removed, named, member.Foto]).toEqual([['a'], ['b', app.Avatar], app.Avatar]);
+  expect(told).toMatchObject([{ type: 'camera' }, { type: 'camera' }, { type: 'transfer' }]);
 });
 
 test.each([

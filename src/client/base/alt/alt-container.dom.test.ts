@@ -111,7 +111,7 @@ test.each([
   ['a page that moves from before it to the end', () => insert(page('a')), '0 b', 0],
   ['its own move', () => insert(page('b'), 'a'), '0 b', 0],
   ['the removal of a page before it', () => remove('a'), '0 b', undefined],
-  ['its own removal', () => remove('b'), '1', undefined],
+  ['its own removal', () => remove('b'), '1 c', undefined],
 ])('the page that shows, after %s', (_, change, expected, reported) => {
   open({ selectedPage: 1 });
   told();
@@ -131,6 +131,17 @@ test('pages come and go in the middle of a change', () => {
   remove('c');
   vi.advanceTimersByTime(150);
   expect(state()).toBe('1');
+});
+
+test('a new page that gets the index of the former one shows when those below it have gone', () => {
+  const children = [subview('x', page('a')), subview('y', page('b')), subview('z', page('c'))];
+  open({ selectedPage: 1, animations: slide, children });
+  for (const id of ['y', 'x']) {
+    server.send({ id: 'closeView', cnt: { id } });
+    remove(id);
+  }
+  select(0);
+  expect(state()).toBe('0 c');
 });
 
 test('the mouse turns the container to the next page and back', () => {

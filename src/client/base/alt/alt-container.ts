@@ -99,6 +99,13 @@ export class AltContainer extends Container {
     const place = this.elements?.indexOf(child) ?? -1;
     if (place >= 0 && place < this.selectedPage!) this.selectedPage!--;
   }
+  /** The page behind the one that shows takes its place: the server side may have selected it by that very index. */
+  override removeChild(content: { id: string; triggerAnimation?: boolean }): void {
+    const place = this.elements?.findIndex(({ id }) => id === content.id) ?? -1;
+    super.removeChild(content);
+    const next = this.elements?.[place];
+    if (next && place === this.selectedPage) showPage(next);
+  }
 
   // ---- Animations ----
 

@@ -52,8 +52,10 @@ test.each([
   expect(queue.map(({ cnt }) => cnt)).toEqual(left);
 });
 
-test('a waiting change of the tree ends the purge', () => {
-  const queue = [update('E', { value: 1 }), insertion, update('E', { value: 2 })];
-  purge(queue, [update('E', { value: 3 })]);
-  expect(queue).toEqual([insertion, update('E', { value: 2 })]);
+test('nothing is purged while a change of the tree waits', () => {
+  const select = (selectedPage: number): UiCommand => update('pages', { selectedPage });
+  const removal: UiCommand = { obj: 'pages', id: 'removeChild', cnt: { id: 'login' } };
+  const queue = [select(2), removal];
+  purge(queue, [select(0)]);
+  expect(queue).toEqual([select(2), removal]);
 });

@@ -3,16 +3,17 @@ import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 const changesTree = ({ id }: UiCommand): boolean => id === 'insertBefore' || id === 'removeChild';
 
 /**
- * Takes out of the waiting property updates what newer updates of the same elements set again. Updates are not moved
- * past a change of the tree, and one that echoes a client's own change stays whole.
+ * Takes out of the waiting property updates what newer updates of the same elements set again. One that echoes a client's own
+ * change stays whole. While a change of the tree waits or comes, nothing behind it may replace what stands before it: pages are
+ * selected by their index, which means another page afterwards.
  */
 export function purge(queue: UiCommand[], incoming: UiCommand[]): void {
+  if (queue.some(changesTree)) return;
   for (const command of incoming) {
     if (changesTree(command)) return;
     if (command.id !== 'updateElement') continue;
     for (let i = 0; i < queue.length; i++) {
       const waiting = queue[i]!;
-      if (changesTree(waiting)) return;
       if (waiting.id !== 'updateElement' || waiting.obj !== command.obj) continue;
       const content = waiting.cnt as Content;
       if (content['clid']) continue;

@@ -41,6 +41,20 @@ test('a screen waits for all its files, also those of its parts; they load one b
   expect(server.frame.views).toHaveLength(2);
 });
 
+test.each([[['error', 'load']], [['error', 'error', 'load']], [['error', 'error', 'error']]])(
+  'a script is asked for again when its request fails: %j',
+  async (answers) => {
+    Reflect.deleteProperty(server.frame, 'loadScript');
+    server.send({ id: 'openView', cnt: view('v', { a: script }) });
+    for (const answer of answers) {
+      expect(server.frame.views).toHaveLength(0);
+      document.querySelector('script[src="a.js"]')!.dispatchEvent(new Event(answer));
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+    expect(server.frame.views).toHaveLength(1);
+  },
+);
+
 const address = 'https://maps.test/api?callback=Client.callback';
 
 test.each([

@@ -15,6 +15,10 @@ export type LoadState = 'jc' | 'cs' | 'fo' | 'svg' | 'loading' | 'callback' | 'c
 /** How long a library may take to call back before the app goes on without it. */
 const patience = 15_000;
 
+/** A phone's line loses a request now and then: a file counts as missing when so many have failed, so many milliseconds apart. */
+const attempts = 3;
+const pause = 1000;
+
 const loaders: Record<Requirement['type'], (frame: MainFrame, address: string) => void> = {
   jc: (frame, address) => frame.loadScript(address),
   cs: (frame, address) => frame.loadCss(address),
@@ -83,21 +87,47 @@ export function reqComplete(frame: MainFrame, address: string, error?: boolean):
   else frame.processCache();
 }
 
+/** Asks for a file until it comes, but not for ever: the app then goes on without it. */
+function load(frame: MainFrame, address: string, ask: () => Promise<void>, attempt = 1): void {
+  ask().then(
+    () => frame.reqComplete(address),
+    () => {
+      if (attempt === attempts) frame.reqComplete(address, true);
+      else setTimeout(() => load(frame, address, ask, attempt + 1), pause);
+    },
+  );
+}
+
 export function loadScript(frame: MainFrame, address: string): void {
-  const script = document.createElement('script');
-  script.src = fileOf(address, '.js');
-  settle(frame, script, address);
-  document.body.append(script);
+  load(frame, address, () => {
+    const script = document.createElement('script');
+    script.src = fileOf(address, '.js');
+    document.body.append(script);
+    return arrivalOf(frame, script);
+  });
 }
 
 /** Required sheets stand before the app's own, which may override them. */
 export function loadCss(frame: MainFrame, address: string): void {
-  const link = document.createElement('link');
-  link.rel = 'stylesheet';
-  link.href = fileOf(address, '.css');
-  settle(frame, link, address);
-  if (frame.lastHeadObject?.isConnected) frame.lastHeadObject.after(link);
-  else document.head.prepend(link);
+  load(frame, address, () => {
+    const link = document.createElement('link');
+    link.rel = 'stylesheet';
+    link.href = fileOf(address, '.css');
+    if (frame.lastHeadObject?.isConnected) frame.lastHeadObject.after(link);
+    else document.head.prepend(link);
+    return arrivalOf(frame, link);
+  });
+}
+
+function arrivalOf(frame: MainFrame, node: HTMLScriptElement | HTMLLinkElement): Promise<void> {
+  frame.addedObjects.push(node);
+  return new Promise((resolve, reject) => {
+    node.onload = () => resolve();
+    node.onerror = () => {
+      node.remove();
+      reject(new Error('It did not load'));
+    };
+  });
 }
 
 /** The page names the version of the app's files in the address of this script, so that browsers keep them until the next. */
@@ -110,20 +140,12 @@ function fileOf(address: string, ending: string): string {
   return abs(file.includes('?') ? file : file + version);
 }
 
-function settle(frame: MainFrame, node: HTMLScriptElement | HTMLLinkElement, address: string): void {
-  node.onload = () => frame.reqComplete(address);
-  node.onerror = () => frame.reqComplete(address, true);
-  frame.addedObjects.push(node);
-}
-
 export function loadSvg(frame: MainFrame, address: string): void {
-  fetch(fileOf(address, '.svg'))
-    .then((response) => response.text())
-    .then((markup) => {
-      addSymbols(frame, markup);
-      frame.reqComplete(address);
-    })
-    .catch(() => frame.reqComplete(address, true));
+  load(frame, address, async () => {
+    const response = await fetch(fileOf(address, '.svg'));
+    if (!response.ok) throw new Error(`Status ${response.status}`);
+    addSymbols(frame, await response.text());
+  });
 }
 
 /** Puts a file of symbols at the top of the page, where the icons find them. */

@@ -78,6 +78,28 @@ describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
     expect(faults).toEqual([]);
   });
 
+  test('"back" leads from screen to screen and out of the app, "forward" into the same session', async () => {
+    const page = await visit();
+    const session = (): Promise<unknown> => page.evaluate('Client.mainFrame.sid');
+    await shown(page, 'Registrati').waitFor();
+    const first = await session();
+    await press(shown(page, 'Login'));
+    await press(page.getByText('dimenticat').locator('visible=true').first());
+    await shown(page, 'Recupera Password').waitFor();
+    for (const text of ['Accedi', 'Registrati']) {
+      await settled(page);
+      await page.goBack();
+      await shown(page, text).waitFor();
+    }
+    await settled(page);
+    await page.evaluate(() => history.back());
+    await page.waitForURL('about:blank');
+    await page.goForward();
+    await shown(page, 'Registrati').waitFor();
+    expect(await session()).toBe(first);
+    expect(faults).toEqual([]);
+  });
+
   test("a phone's photo gets the name that the phone has given it, once", async () => {
     const name = `${crypto.randomUUID()}.jpg`;
     const photo = [0xff, 0xd8, 0xff, 0xe0, 1, 2, 3];

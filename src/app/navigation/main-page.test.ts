@@ -151,7 +151,7 @@ test('the top screen gets messages, or all of them', () => {
   expect(heard).toEqual(['C one', 'A all', 'B all', 'C all']);
 });
 
-test('"back" closes the menu first, then screens, then the session; a swipe from the left opens and closes', async () => {
+test('"back" closes the menu first, then screens, and then leaves the app; a swipe from the left opens and closes', async () => {
   vi.useRealTimers();
   const { viewcontainer } = main;
   const event = (id: string, content?: object) => client.send({ obj: viewcontainer.id, id, content });
@@ -168,6 +168,9 @@ test('"back" closes the menu first, then screens, then the session; a swipe from
   expect(client.commandsSince(place).map(({ id }) => id)).toContain('historyPush');
   await event('onEdgeSwipe', { side: 'left' });
   expect(top().className).toBe('Test.A');
+  await event('onBack');
+  expect([client.commandsSince(0).at(-1), app.terminating]).toEqual([{ id: 'leave' }, undefined]);
+  vi.spyOn(app.device, 'isInsideShell').mockReturnValue(true);
   await event('onBack');
   expect(app.terminating).toBe(true);
 });

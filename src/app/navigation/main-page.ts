@@ -244,7 +244,7 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
       ({ view }) => view === what || (viewClass !== undefined && view instanceof viewClass),
     );
   }
-  /** Asked before a "back" from the last screen ends the session. */
+  /** Asked before a "back" from the last screen leaves the app. */
   canClose(): boolean {
     return true;
   }
@@ -264,7 +264,7 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
       this.hideMenu();
       this.app.historyPush({}); // in place of the one that "back" has used up
     } else if (this.navStack.length > 1) this.pop();
-    else if (this.canClose()) this.app.terminate();
+    else if (this.canClose()) this.app.leave();
   }
   swiped({ side }: { side: 'left' | 'right' }): void {
     this.edgeSwipe(side);

@@ -1,10 +1,9 @@
 import type { MainFrame } from '../../runtime/frame/main-frame.ts';
 
 /**
- * The one road of every "back": the phone's key, the browser's button and a page's own button all end in the history's
- * event. The frame hears it first, through a listener of its own, and tells the server side. Then the family asks who
- * takes it, in a fixed order; listeners on the window would run in the order in which they were registered, whatever lies
- * on top.
+ * The one road of every "back": the phone's key, the browser's button and a page's own button all end in the frame's history,
+ * which tells the server side. Then the family asks who takes it, in a fixed order; listeners on the window would run in the order
+ * in which they were registered, whatever lies on top.
  */
 
 /** True when the "back" is taken and nobody else may have it. */
@@ -24,12 +23,11 @@ export function handleBack(stage: BackStage, handler: BackHandler): () => void {
   };
 }
 
-/** Lets the handlers take a "back" that the history has announced, or one that stands in for it. */
-export function goBack(event: Event): void {
-  stages.some((stage) => handlers[stage].some((handler) => handler(event)));
+/** Lets the handlers take a "back" that the history has announced, or one that stands in for it. True when one has. */
+export function goBack(event: Event): boolean {
+  return stages.some((stage) => handlers[stage].some((handler) => handler(event)));
 }
 
-/** Listens for as long as the app runs. */
-export function listenForBack({ life }: MainFrame): void {
-  window.addEventListener('popstate', goBack, { signal: life.signal });
+export function listenForBack(frame: MainFrame): void {
+  frame.goBack = goBack;
 }

@@ -108,7 +108,7 @@ export class IonNavBar extends IonToolbar {
     endTyping();
     if (this.sendBackButton) this.send('onBackButton', event);
     else if (isInTwoFrames()) goBack(event);
-    else history.back();
+    else Client.mainFrame.history.back(event);
   }
 
   private onMenuButton(event: Event): void {

@@ -43,15 +43,14 @@ export class IonNavController extends AltContainer {
   }
 
   /**
-   * Takes a "back" that no popup or picker has taken. Whoever stays where he is needs a new entry in the history in place of the one
-   * that is gone.
+   * Takes a "back" that no popup or picker has taken. A screen whose bar wants to know stays until the server side has decided.
    */
   popstateCB(event: Event): void {
     const { mainFrame: frame } = Client;
     const bar = this.frontPage()?.getElements(IonNavBar)[0] as IonNavBar | undefined;
     if (bar?.sendBackButton) {
       bar.onBackButton(event);
-      frame.historyPush({});
+      frame.history.stay();
     } else frame.sendEvents([eventOf(this, 'onBack', this.saveEvent(event))]);
   }
 

@@ -175,12 +175,36 @@ describeInChromium('navigation', () => {
   ])('"back" reaches %s', async (_, heard, open) => {
     await page.evaluate(open);
     await events();
-    // Whoever stays gets a new entry in the history: there are fewer than these to begin with.
+    // Whoever stays keeps his entry in the history: there are fewer than these.
     const times = heard === 'pages onBack' ? 1 : 4;
     for (let time = 0; time < times; time++) {
       await page.evaluate(() => history.back());
       await expect.poll(events).toEqual(['onHistoryPop', heard]);
+      await page.evaluate(() => server.send({ id: 'closePopup' })); // an answer
     }
+  });
+
+  test('what the browser does beside one "back" after the other changes nothing', async () => {
+    await page.evaluate(() => {
+      push();
+      push();
+      push(['onBackButton']); // it stays until the server side has answered
+    });
+    await arrivedAt('page4');
+    await events();
+    const heard: string[] = [];
+    const place = (): Promise<unknown> => page.evaluate('history.state.place');
+    const move = async (by: number): Promise<void> => {
+      await page.evaluate((steps) => history.go(steps), by);
+      await page.waitForTimeout(100);
+      heard.push(...(await events()));
+    };
+    for (const by of [-1, -1, -2]) await move(by);
+    expect([heard.splice(0), await place()]).toEqual([['onHistoryPop', 'page4-bar onBackButton'], 4]);
+    await page.evaluate(() => server.send({ obj: 'pages', id: 'updateElement', cnt: { selectedPage: 2 } }));
+    await arrivedAt('page3');
+    for (const by of [-1, 1]) await move(by);
+    expect([heard, await place()]).toEqual([['onHistoryPop', 'pages onBack'], 3]);
   });
 
   test.each([

@@ -87,7 +87,7 @@ export class IonModal extends Dialog {
     if (this.closing || this.view.dialog !== this) return;
     const button = this.rootObj.querySelector<HTMLElement>('.back-button');
     if (button) button.click();
-    else history.back();
+    else Client.mainFrame.history.back();
   }
 
   override close(): void {

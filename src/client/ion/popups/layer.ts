@@ -1,4 +1,4 @@
-import { appContainer } from '../../runtime/namespace.ts';
+import { appContainer, Client } from '../../runtime/namespace.ts';
 import { holdFocus } from '../../ui/hold-focus.ts';
 import { handleBack } from '../back/back-handlers.ts';
 import { make } from '../make.ts';
@@ -66,7 +66,7 @@ export class Layer {
   open(place?: () => void): void {
     appContainer().append(this.root);
     place?.();
-    if (this.dismiss) history.pushState('alert', ''); // the entry that "back" takes away
+    if (this.dismiss) Client.mainFrame.history.push('alert'); // the entry that "back" takes away
     // Whoever types while something loads goes on: the phone's keyboard would go and come.
     const isTyping = !this.dismiss && document.activeElement?.matches('input, textarea');
     if (!isTyping) this.releaseFocus = holdFocus(this.root);

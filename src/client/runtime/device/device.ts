@@ -83,11 +83,6 @@ export class Device implements Platform {
     if (Client.resourceHome) this.shell = window;
     else if (this.isMobile && framed && !viewport.isInPreview()) this.shell = framed;
     else this.shell = new ShellEmulator(this);
-    if (this.isMobile && framed) {
-      // Going back to the entry without a state means the end of the app.
-      history.replaceState(null, '');
-      history.pushState({ url: 'base' }, '');
-    }
     Client.eleMap[this.id] = this as never;
     const look = { ios: 'platform-ios', android: 'platform-android' }[this.operatingSystem];
     if (look) document.getElementById('app-ui')?.classList.add(look);
@@ -195,7 +190,7 @@ export class Device implements Platform {
   /** The mobile widget family puts its own in this place. */
   onChangeKeyboardVisibility(_shown: boolean): void {}
   onBackButton(): void {
-    history.back();
+    this.frame.history.back();
   }
 }
 Client['Device'] = Device;

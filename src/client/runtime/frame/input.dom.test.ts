@@ -78,7 +78,10 @@ test('a row of resizes ends in one event, after the screens have heard of it', (
 
 test('going back is an event, until the app is taken out of its page', () => {
   const back = (): unknown[] => {
-    window.dispatchEvent(new PopStateEvent('popstate', { state: { page: 1 } }));
+    server.frame.historyPush({ page: 1 });
+    const state = history.state as unknown;
+    server.frame.historyPush({});
+    window.dispatchEvent(new PopStateEvent('popstate', { state }));
     return server.events();
   };
   expect(back()).toEqual([{ id: 'onHistoryPop', content: { page: 1 } }]);

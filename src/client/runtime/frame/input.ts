@@ -27,14 +27,6 @@ export function attachEvents(frame: MainFrame): void {
     window.onresize = null;
     clearTimeout(frame.resizeTimeout);
   });
-  window.addEventListener(
-    'popstate',
-    ({ state: entry }) => {
-      if (!entry && window.parent !== window && frame.device.isMobile) frame.terminate();
-      else frame.historyPop(entry);
-    },
-    { capture: true, signal },
-  );
   container.addEventListener(
     'focus',
     ({ target }) => {

@@ -11,6 +11,7 @@ import * as commands from './commands.ts';
 import * as expand from './expand.ts';
 import * as feedback from './feedback.ts';
 import * as gestures from './gestures.ts';
+import { AppHistory, type HistoryEntry } from './history.ts';
 import * as input from './input.ts';
 import * as queue from './queue.ts';
 import * as recorder from './recorder.ts';
@@ -26,6 +27,7 @@ export class MainFrame {
   readonly requireMap = new Map<string, requirements.LoadState>();
   readonly cmdCache: UiCommand[] = [];
   readonly device: Device;
+  readonly history: AppHistory;
   readonly head: HeaderList;
   /** Gestures are recognized; some phones can't. */
   hammerEnabled = true;
@@ -64,6 +66,7 @@ export class MainFrame {
     Client.mainFrame?.life.abort(); // a page has one frame: the one before would send every event again
     Client.mainFrame = this;
     this.device = new Device(this);
+    this.history = new AppHistory(this);
     this.head = new HeaderList();
     this.attachEvents();
     this.lastHeadObject = document.head.lastElementChild;
@@ -187,11 +190,15 @@ export class MainFrame {
   onTerminate(): void {
     commands.onTerminate(this);
   }
-  historyPush(entry: commands.HistoryEntry): void {
-    commands.historyPush(entry);
+  historyPush(entry: HistoryEntry): void {
+    commands.historyPush(this, entry);
   }
   historyPop(state: unknown): void {
     this.sendEvents([{ id: 'onHistoryPop', content: state }]);
+  }
+  /** The user has gone back from the first screen. */
+  leave(): void {
+    this.history.leave();
   }
   postMessage(msg: unknown, targetWindow?: string, targetOrigin?: string): void {
     commands.postMessage(this, msg, targetWindow, targetOrigin);
@@ -231,6 +238,10 @@ export class MainFrame {
   }
   /** A swipe from the screen's edge; a navigation takes it over. */
   edgeGesture(_side: 'left' | 'right'): void {}
+  /** A "back" of the user; a widget family takes it over. True when the server side has nothing to answer. */
+  goBack(_event: Event): boolean {
+    return true;
+  }
   /** The view editor takes these two over. */
   isEditing(): boolean {
     return false;

@@ -9,6 +9,7 @@ import { purge } from './purge.ts';
 const slice = 10;
 
 export function processRequest(frame: MainFrame, commands: UiCommand[]): void {
+  frame.history.answered();
   if (!isOffline()) frame.translate(commands);
   const last = commands.at(-1);
   if (last && !last.obj && last.id === 'terminate') frame.cmdCache.push(last);

@@ -369,6 +369,11 @@ export class Session implements CommandQueue {
   historyPush(entry: Record<string, unknown>): void {
     this.sendCommands([{ id: 'historyPush', cnt: entry }]);
   }
+  /** Goes back from the first screen: a phone ends the app; a browser shows the page before it, and finds the session again. */
+  leave(): void {
+    if (this.device.isInsideShell()) this.terminate();
+    else this.sendCommands([{ id: 'leave' }]);
+  }
   postMessage(msg: unknown, targetWindow?: string, targetOrigin?: string): void {
     this.sendCommands([{ id: 'postMessage', cnt: { msg, targetWindow, targetOrigin } }]);
   }

@@ -52,11 +52,17 @@ async function pages() {
   await sourcePages({ 'client.js': client.modules, 'appserver.js': server.modules });
 }
 
+/** A page of the app, with the name that tabs and screen readers give it. */
+async function pageText(page) {
+  const [, name] = /association: \{\s*name: '(.+)'/.exec(await readFile('src/app/settings.ts', 'utf8'));
+  return (await readFile(`src/pages/${page}.html`, 'utf8')).replace('?name', () => name);
+}
+
 /** Variants of the pages that load each module of the runtimes as a readable script of its own. */
 async function sourcePages(runtimes) {
   const scriptOf = (address) => `<script src="${address}" defer></script>`;
   for (const page of ['client', 'offline']) {
-    let html = (await readFile(`src/pages/${page}.html`, 'utf8')).replaceAll('?v', '');
+    let html = (await pageText(page)).replaceAll('?v', '');
     for (const [name, modules] of Object.entries(runtimes)) {
       const scripts = [...modules.keys()].map((id) => scriptOf(`sources/${id}.js`));
       html = html.replace(scriptOf(name), scripts.join('\n    '));
@@ -162,7 +168,9 @@ async function resources() {
 /** Launchers look for the page that holds both sides under a name of its own. */
 async function htmlPages() {
   await cp('src/pages', out('www'), { recursive: true });
-  await cp('src/pages/offline.html', out('www', 'offlineLocal.html'));
+  for (const name of ['offline.html', 'offlineLocal.html']) {
+    await write(out('www', name), await pageText('offline'));
+  }
   // The base sheet imports that of the tooltips.
   await esbuild.build({
     entryPoints: ['src/pages/base.css'],
@@ -179,7 +187,7 @@ async function clientPage() {
     if (/\.(css|js|svg)$/.test(file)) hash.update(await readFile(out('www', file)));
   }
   const version = hash.digest('hex').slice(0, 12);
-  const html = await readFile('src/pages/client.html', 'utf8');
+  const html = await pageText('client');
   await write(out('www', 'client.html'), html.replaceAll('?v', `?v=${version}`));
 }
 

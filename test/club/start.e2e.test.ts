@@ -39,6 +39,7 @@ describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
     await page.keyboard.press('Enter');
 
     await shown(page, 'Informativa').waitFor();
+    expect(await page.title()).toBe('Brezzalta ASD');
     await page.goBack(); // the notice stays
     await acceptNotice(page);
     await shown(page, 'ACCETTO').waitFor({ state: 'detached' });

@@ -24,7 +24,7 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
     sessionStorage.clear();
     deleteCookie('sid');
     deleteCookie('cid');
-    location.href = address;
+    Client.mainFrame.history.restart(address);
   });
   socket.on('appmsg', ({ content }: { content: UiCommand[] }) => Client.mainFrame.processRequest(content));
   socket.on('disconnect', () => {

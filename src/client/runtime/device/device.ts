@@ -3,7 +3,6 @@ import type { ShellMessage, ToShell } from '../../../shared/bridge/message.ts';
 import type { DeviceProperties } from '../../../shared/wire/device-properties.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
-import { ShellEmulator } from '../../emulator/shell-emulator.ts';
 import type { Element } from '../element/element.ts';
 import type { MainFrame } from '../frame/main-frame.ts';
 import { Client } from '../namespace.ts';
@@ -14,6 +13,9 @@ import * as viewport from './viewport.ts';
 export interface Shell {
   postMessage(message: ToShell, targetOrigin: string): void;
 }
+
+/** Makes the shell's stand-in for pages on no phone. The page's entry sets it; until then nobody serves. */
+export const emulator = { start: (_device: Device): Shell => ({ postMessage() {} }) };
 
 /** What a command for the device may run here; every other id is ignored. */
 const operations = new Set([
@@ -73,6 +75,7 @@ export class Device implements Platform {
   launcherName?: string;
 
   readonly shell: Shell;
+  private readonly isHosted: boolean;
   readonly frame: MainFrame;
 
   constructor(frame: MainFrame) {
@@ -80,9 +83,10 @@ export class Device implements Platform {
     Object.assign(this, readUserAgent(this.userAgent, navigator.appName));
     moment.locale([this.language, 'en']);
     const framed = viewport.outerWindow();
-    if (Client.resourceHome) this.shell = window;
-    else if (this.isMobile && framed && !viewport.isInPreview()) this.shell = framed;
-    else this.shell = new ShellEmulator(this);
+    const host = this.isMobile && framed && !viewport.isInPreview() ? framed : undefined;
+    const native = Client.resourceHome ? window : host;
+    this.isHosted = native !== undefined;
+    this.shell = native ?? emulator.start(this);
     Client.eleMap[this.id] = this as never;
     const look = { ios: 'platform-ios', android: 'platform-android' }[this.operatingSystem];
     if (look) document.getElementById('app-ui')?.classList.add(look);
@@ -92,7 +96,7 @@ export class Device implements Platform {
 
   /** True where a phone's shell hosts the app, false with the emulator. */
   hasNativeShell(): boolean {
-    return !(this.shell instanceof ShellEmulator);
+    return this.isHosted;
   }
 
   post(message: ToShell): void {

@@ -16,6 +16,9 @@ const sees = {
   native: ['web', 'shared'],
 };
 
+/** The client's own ground floor. */
+const runtime = path.join(source, 'client', 'runtime', path.sep);
+
 const layerOf = (file) => path.relative(source, file).split(path.sep)[0];
 const isTest = (file) => file.endsWith('.test.ts');
 
@@ -28,7 +31,11 @@ const layersRule = {
     const check = (node) => {
       const target = node.source?.value;
       if (typeof target !== 'string' || !target.startsWith('.')) return;
-      const to = layerOf(path.resolve(path.dirname(file), target));
+      const place = path.resolve(path.dirname(file), target);
+      const to = layerOf(place);
+      if (to === 'client' && file.startsWith(runtime) && !place.startsWith(runtime)) {
+        context.report({ node, message: "The client's runtime may not import what is built on it." });
+      }
       if (!allowed.has(to)) {
         context.report({ node, message: `${from}/ may import only ${[...allowed].join(', ')}: not ${to}/.` });
       }

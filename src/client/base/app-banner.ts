@@ -2,7 +2,7 @@ import type { AppBanner as Properties, BannerOptions } from '../../shared/widget
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { later, owned } from '../ui/owned.ts';
+import { later, owned } from '../runtime/element/owned.ts';
 import { isScript } from '../ui/script-address.ts';
 import { isUnwanted, StoreBanner, type Platform } from './store-banner.ts';
 

@@ -10,7 +10,7 @@ import { drawIcon } from '../ui/icon-source.ts';
 import { addLook } from '../ui/look.ts';
 import { placeOf, sameValue, updateOptions, type BoundOptions, type Option } from '../ui/options.ts';
 import { ownClass } from '../ui/own-class.ts';
-import { later } from '../ui/owned.ts';
+import { later } from '../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
 import { DropDown, type DropDownOwner, type Entry } from './drop-down.ts';
 

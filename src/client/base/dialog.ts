@@ -14,7 +14,7 @@ import {
   type WhiskerPlace,
 } from '../ui/geometry.ts';
 import { holdFocus } from '../ui/hold-focus.ts';
-import { later, listen, owned } from '../ui/owned.ts';
+import { later, listen, owned } from '../runtime/element/owned.ts';
 import { Container } from './container/container.ts';
 
 /** The reference with the side on which the whisker went. */

@@ -3,7 +3,7 @@ import { tween } from '../runtime/animation/tween.ts';
 import { Client } from '../runtime/namespace.ts';
 import { addLook } from '../ui/look.ts';
 import type { Option } from '../ui/options.ts';
-import { owned } from '../ui/owned.ts';
+import { owned } from '../runtime/element/owned.ts';
 import { MenuItem } from './menu-item.ts';
 import { MenuList } from './menu-list.ts';
 

@@ -2,7 +2,7 @@ import type { TriggeredAnimation } from '../../shared/wire/animation.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { takeEvent } from '../ui/events.ts';
-import { later } from '../ui/owned.ts';
+import { later } from '../runtime/element/owned.ts';
 import { reachClicks } from '../ui/reach.ts';
 import { report, reportFault } from '../ui/report.ts';
 import { awaitLoad, hasLoadAnimation, playLoad, prepareLoad } from './load-animation.ts';

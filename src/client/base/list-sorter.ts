@@ -4,7 +4,7 @@ import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { family } from '../ui/family.ts';
 import { drawIcon } from '../ui/icon-source.ts';
-import { later, listen } from '../ui/owned.ts';
+import { later, listen } from '../runtime/element/owned.ts';
 import { eventOf } from '../ui/report.ts';
 import { peersOf, RowDrag, takePlace } from './row-drag.ts';
 

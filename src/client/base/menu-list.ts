@@ -4,7 +4,7 @@ import { findElemPos } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { holdFocus } from '../ui/hold-focus.ts';
-import { owned } from '../ui/owned.ts';
+import { owned } from '../runtime/element/owned.ts';
 import { ownClass } from '../ui/own-class.ts';
 import { Container } from './container/container.ts';
 import { Dialog, usualWhisker } from './dialog.ts';

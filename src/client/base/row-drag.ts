@@ -1,7 +1,7 @@
 import { Element, type Parent } from '../runtime/element/element.ts';
 import { Client } from '../runtime/namespace.ts';
 import { family } from '../ui/family.ts';
-import { listen, owned } from '../ui/owned.ts';
+import { listen, owned } from '../runtime/element/owned.ts';
 import { placeAfter, shiftOf, type Span } from './row-places.ts';
 
 const day = 86_400_000;

@@ -4,7 +4,7 @@ import { rootNodes } from '../runtime/element/tree.ts';
 import { appContainer, Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
-import { later } from '../ui/owned.ts';
+import { later } from '../runtime/element/owned.ts';
 import { ownClass } from '../ui/own-class.ts';
 import { eventOf, report } from '../ui/report.ts';
 

@@ -9,7 +9,7 @@ import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
 import { drawIcon } from '../ui/icon-source.ts';
 import { addLook } from '../ui/look.ts';
-import { later, listen, owned } from '../ui/owned.ts';
+import { later, listen, owned } from '../runtime/element/owned.ts';
 import { actAsButton } from '../ui/reach.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
 import { Container } from './container/container.ts';

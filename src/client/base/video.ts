@@ -1,7 +1,7 @@
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { takeEvent } from '../ui/events.ts';
-import { listen } from '../ui/owned.ts';
+import { listen } from '../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
 
 const reports = ['onPlayingChange', 'onSeek', 'onVolumeChange'] as const;

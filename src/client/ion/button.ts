@@ -3,7 +3,7 @@ import { Button } from '../base/button.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { later } from '../ui/owned.ts';
+import { later } from '../runtime/element/owned.ts';
 import { getIconClass } from './icons.ts';
 import { isWidget } from './is-widget.ts';
 import { joined, kept, styling } from './kept.ts';

@@ -1,4 +1,4 @@
-import { TouchGuard } from '../ui/pointer.ts';
+import { TouchGuard } from '../runtime/pointer.ts';
 
 /**
  * Runs the code as soon as a node is pressed, once for each press: small buttons in fields act before the field loses the

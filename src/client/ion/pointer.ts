@@ -1,4 +1,4 @@
-import { TouchGuard } from '../ui/pointer.ts';
+import { TouchGuard } from '../runtime/pointer.ts';
 
 /** Lets widgets follow a mouse or a finger with one set of operations. */
 

@@ -1,7 +1,7 @@
 import type { Parent, Element } from '../../runtime/element/element.ts';
 import type { GestureEvent } from '../../runtime/element/events.ts';
 import { Client } from '../../runtime/namespace.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import type { AltContainer } from './alt-container.ts';
 import { clip, keep, layOver, type Layer } from './layers.ts';

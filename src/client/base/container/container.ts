@@ -9,7 +9,7 @@ import {
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { reachClicks } from '../../ui/reach.ts';
 import { arrange, placeAgain } from './layout.ts';
 import * as listBox from './list-box.ts';

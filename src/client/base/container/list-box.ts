@@ -1,5 +1,5 @@
 import type { Element } from '../../runtime/element/element.ts';
-import { later, owned } from '../../ui/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import { report } from '../../ui/report.ts';
 import type { Container } from './container.ts';
 import {

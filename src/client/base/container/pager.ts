@@ -1,5 +1,5 @@
 import { appContainer, Client } from '../../runtime/namespace.ts';
-import { later, listen, owned } from '../../ui/owned.ts';
+import { later, listen, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import type { Container } from './container.ts';
 

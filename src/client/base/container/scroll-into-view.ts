@@ -2,7 +2,7 @@ import type { Element } from '../../runtime/element/element.ts';
 import { tween } from '../../runtime/animation/tween.ts';
 import { findElemPos } from '../../runtime/lookups.ts';
 import { appContainer, Client } from '../../runtime/namespace.ts';
-import { later, owned } from '../../ui/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf } from '../../ui/report.ts';
 import type { Container } from './container.ts';
 import { columnsOf } from './list-window.ts';

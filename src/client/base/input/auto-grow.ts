@@ -1,4 +1,4 @@
-import { later, owned } from '../../ui/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import type { Input } from './input.ts';
 
 /** A text area that is as high as its text. */

@@ -2,7 +2,7 @@ import { appContainer, Client } from '../../runtime/namespace.ts';
 import { settings as page } from '../../runtime/settings.ts';
 import { drawIcon } from '../../ui/icon-source.ts';
 import { addLook } from '../../ui/look.ts';
-import { listen } from '../../ui/owned.ts';
+import { listen } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import type { WebRTC } from './webrtc.ts';
 

@@ -1,6 +1,6 @@
 import { findElemPos } from '../../runtime/lookups.ts';
 import { Client } from '../../runtime/namespace.ts';
-import { listen } from '../../ui/owned.ts';
+import { listen } from '../../runtime/element/owned.ts';
 import { shellAreas } from './local-picture.ts';
 import type { PeerOptions } from './settings.ts';
 import type { WebRTC } from './webrtc.ts';

@@ -5,7 +5,7 @@ import type { MainFrame } from '../../runtime/frame/main-frame.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import type { Call } from './call.ts';
 import { openPopup, type PopupSettings } from './call-popup.ts';

@@ -3,7 +3,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { pointOf } from '../../ui/pointer.ts';
+import { pointOf } from '../../runtime/pointer.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { nameControl, rowClasses } from '../field/label.ts';
 import { besideStates } from '../field/states.ts';

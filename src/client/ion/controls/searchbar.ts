@@ -5,7 +5,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import type { EventName } from '../../../shared/widgets/events.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later, owned } from '../../ui/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { joined, kept, styling } from '../kept.ts';
 import { make } from '../make.ts';

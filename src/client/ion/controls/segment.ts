@@ -8,7 +8,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { report } from '../../ui/report.ts';
 import { getIconClass } from '../icons.ts';
 import { joined, styling } from '../kept.ts';

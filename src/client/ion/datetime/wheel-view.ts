@@ -1,4 +1,4 @@
-import { pointOf } from '../../ui/pointer.ts';
+import { pointOf } from '../../runtime/pointer.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';

@@ -7,7 +7,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { placeOf, updateOptions, type BoundOptions, type Option } from '../../ui/options.ts';
-import { later, owned } from '../../ui/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { isWidget } from '../is-widget.ts';
 import { kept } from '../kept.ts';

@@ -1,5 +1,5 @@
 import type { Element } from '../../runtime/element/element.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { make } from '../make.ts';
 
 /** The line that says what is wrong with a field. */

@@ -6,7 +6,7 @@ import { setError } from '../../runtime/element/errors.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { changeOf } from '../../ui/report.ts';
 import { joined } from '../kept.ts';
 import { make } from '../make.ts';

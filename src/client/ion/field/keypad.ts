@@ -1,5 +1,5 @@
 import { Client } from '../../runtime/namespace.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { onChangeKeyboardVisibility } from '../keyboard.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';

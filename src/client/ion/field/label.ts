@@ -1,5 +1,5 @@
 import type { Element } from '../../runtime/element/element.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { isWidget } from '../is-widget.ts';
 import { make } from '../make.ts';
 

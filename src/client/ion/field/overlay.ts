@@ -2,7 +2,7 @@ import type { Element } from '../../runtime/element/element.ts';
 import { findElemPos } from '../../runtime/lookups.ts';
 import { appContainer, Client } from '../../runtime/namespace.ts';
 import { sizeOf } from '../../ui/geometry.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';

@@ -10,7 +10,7 @@ import {
 import { publish, widgetClass } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { report } from '../../ui/report.ts';
 import { kept } from '../kept.ts';
 import { flag } from '../marks.ts';

@@ -1,8 +1,8 @@
 import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { Element } from '../../runtime/element/element.ts';
 import { Client } from '../../runtime/namespace.ts';
-import { owned } from '../../ui/owned.ts';
-import { pointOf } from '../../ui/pointer.ts';
+import { owned } from '../../runtime/element/owned.ts';
+import { pointOf } from '../../runtime/pointer.ts';
 import { eventOf } from '../../ui/report.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { getIconClass } from '../icons.ts';

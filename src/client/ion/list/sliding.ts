@@ -1,7 +1,7 @@
 import type { Element } from '../../runtime/element/element.ts';
 import { appContainer, Client } from '../../runtime/namespace.ts';
-import { later, owned } from '../../ui/owned.ts';
-import { pointOf } from '../../ui/pointer.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
+import { pointOf } from '../../runtime/pointer.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { make } from '../make.ts';
 import { registerPointerEvents } from '../pointer.ts';

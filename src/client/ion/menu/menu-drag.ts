@@ -1,4 +1,4 @@
-import type { Point } from '../../ui/pointer.ts';
+import type { Point } from '../../runtime/pointer.ts';
 
 /** A finger pulls the open menu out of the screen: a pure step from one place of the finger to the next. */
 

@@ -5,7 +5,7 @@ import { singleWidget } from '../../base/alt/pages.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later, listen } from '../../ui/owned.ts';
+import { later, listen } from '../../runtime/element/owned.ts';
 import { eventOf, report } from '../../ui/report.ts';
 import { joined } from '../kept.ts';
 import { Ion } from '../platform.ts';

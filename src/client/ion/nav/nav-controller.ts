@@ -3,7 +3,7 @@ import type { Parent, WidgetDefinition } from '../../runtime/element/element.ts'
 import type { MainFrame } from '../../runtime/frame/main-frame.ts';
 import { appContainer, Client, publish } from '../../runtime/namespace.ts';
 import { AltContainer } from '../../base/alt/alt-container.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { eventOf } from '../../ui/report.ts';
 import { handleBack } from '../back/back-handlers.ts';
 import { isWidget } from '../is-widget.ts';

@@ -3,7 +3,7 @@ import type { WidgetDefinition } from '../../runtime/element/element.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { Dialog, usualWhisker, type OpenOptions } from '../../base/dialog.ts';
-import { TouchGuard } from '../../ui/pointer.ts';
+import { TouchGuard } from '../../runtime/pointer.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
 import { enter, leave } from '../popups/layer.ts';

@@ -1,5 +1,5 @@
 import { Client } from '../../runtime/namespace.ts';
-import { pointOf } from '../../ui/pointer.ts';
+import { pointOf } from '../../runtime/pointer.ts';
 import type { IonTab } from './tab.ts';
 import { changesPage, swipe, type SwipeSide, type TabSwipe } from './tab-swipe.ts';
 import type { IonTabs } from './tabs.ts';

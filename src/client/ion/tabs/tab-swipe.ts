@@ -1,4 +1,4 @@
-import type { Point } from '../../ui/pointer.ts';
+import type { Point } from '../../runtime/pointer.ts';
 
 /** A finger pulls the next page of tabs in: pure steps from one place of the finger to the next. */
 

@@ -6,7 +6,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { report } from '../../ui/report.ts';
 import { make } from '../make.ts';

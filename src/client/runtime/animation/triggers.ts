@@ -1,5 +1,5 @@
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../element/owned.ts';
 import type { Element } from '../element/element.ts';
 import type { GestureEvent } from '../element/events.ts';
 import type { GestureKind } from '../frame/gestures.ts';

@@ -1,5 +1,5 @@
 import type { AnimationState, TriggeredAnimation } from '../../../shared/wire/animation.ts';
-import { pointOf } from '../../ui/pointer.ts';
+import { pointOf } from '../pointer.ts';
 import { animationFor } from '../animation/effects.ts';
 import { ClientAnimation, type ClientPlayedAnimation } from '../animation/engine.ts';
 import { sideOf } from '../animation/presets.ts';

@@ -1,5 +1,5 @@
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from './owned.ts';
 import { clickDelay } from '../animation/triggers.ts';
 import { Client } from '../namespace.ts';
 import type { GestureKind } from '../frame/gestures.ts';

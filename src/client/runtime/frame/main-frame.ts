@@ -2,7 +2,7 @@ import type { Requirements, ViewConfig } from '../../../shared/wire/element-conf
 import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
-import { HeaderList } from '../../base/header-list.ts';
+import { HeaderList } from './header-list.ts';
 import { Device } from '../device/device.ts';
 import { Client, isOffline } from '../namespace.ts';
 import type { View } from '../view.ts';

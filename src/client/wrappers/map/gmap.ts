@@ -10,7 +10,7 @@ import { Container } from '../../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
-import { later } from '../../ui/owned.ts';
+import { later } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import {

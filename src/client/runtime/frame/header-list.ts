@@ -1,4 +1,4 @@
-import { Client } from '../runtime/namespace.ts';
+import { Client } from '../namespace.ts';
 
 /** An entry of the page head: its tag, or "title", as `headType`, and one value an attribute. */
 type HeaderRecord = Record<string, unknown>;

@@ -1,4 +1,4 @@
-import type { Element } from '../runtime/element/element.ts';
+import type { Element } from './element.ts';
 
 /** Things that a widget has opened and that must not outlive it. */
 

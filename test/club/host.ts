@@ -5,7 +5,7 @@ import path from 'node:path';
 import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { launchChromium } from '../setup/chromium.ts';
-import { cameToRest } from '../setup/ion-browser.ts';
+import { takesPresses } from '../setup/ion-browser.ts';
 
 export interface Login {
   email: string;
@@ -83,9 +83,9 @@ export function useClubHost(): ClubHost {
   return club;
 }
 
-/** Waits until a page has come to rest: it takes no taps while it moves or scrolls, nor just afterwards. */
+/** Waits until a page takes taps: it does not while it moves or scrolls, nor just afterwards, nor when a popup has just opened. */
 export async function settled(page: Page): Promise<void> {
-  await cameToRest(page, 250); // a click that follows a scroll sooner belongs to it
+  await takesPresses(page);
   await page.waitForFunction('!Client.mainFrame.isClickPrevented()');
 }
 

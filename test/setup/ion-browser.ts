@@ -41,6 +41,9 @@ export const cameToRest = (page: Page, ms = 0): Promise<void> =>
     await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
   }, ms);
 
+/** Waits until a popup that has just opened takes presses. */
+export const takesPresses = (page: Page): Promise<void> => cameToRest(page, 400);
+
 /** Moves one finger sideways along `y`; at the end a second one comes beside it, and both go together. */
 export const swipeWithSecondFinger = (page: Page, xs: number[], y: number): Promise<void> =>
   page.evaluate(

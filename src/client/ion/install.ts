@@ -30,7 +30,7 @@ import './nav/nav-bar.ts';
 import './nav/nav-controller.ts';
 import './page/content.ts';
 import './page/page.ts';
-import './popup/modal.ts';
+import './popups/modal.ts';
 import './simple/grid.ts';
 import './simple/icon.ts';
 import './simple/text.ts';

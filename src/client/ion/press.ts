@@ -1,4 +1,5 @@
 import { clickDelay } from '../runtime/animation/triggers.ts';
+import { isFromPointer, pressCounts, type Pressed } from '../runtime/frame/touches.ts';
 import { Client } from '../runtime/namespace.ts';
 import { Ion } from './platform.ts';
 import { playRipple } from './ripple.ts';
@@ -6,9 +7,8 @@ import { playRipple } from './ripple.ts';
 /** The pressed look and the click of everything in the family that can be pressed. */
 
 /** A widget, or a popup's stand-in for one. */
-export interface Pressable {
+export interface Pressable extends Pressed {
   id: string;
-  domObj?: HTMLElement;
   /** A press that counts; looked up when it comes. */
   myClick?(event: MouseEvent, node: HTMLElement): void;
 }
@@ -35,19 +35,16 @@ export function activate(
   node: HTMLElement,
 ): void {
   const { mainFrame } = Client;
-  if (pressed && mainFrame.isClickPrevented()) return;
+  if (pressed && !pressCounts(event, widget)) return;
   node.classList.toggle('activated', pressed);
   if (pressed) mainFrame.registerPreventListener(widget.id, () => activate(widget, event, false, node));
   else mainFrame.unregisterPreventListener(widget.id);
 }
 
 export function click(widget: Pressable, event: MouseEvent, node: HTMLElement): void {
-  if (Client.mainFrame.isClickPrevented()) return;
+  if (!pressCounts(event, widget)) return;
   let effect = node.querySelector<HTMLElement>('ion-button-effect');
   if (!effect) node.append((effect = document.createElement('ion-button-effect')));
   widget.myClick?.(event, node);
   if (Ion.platform === 'md' && isFromPointer(event)) playRipple(effect, node, event);
 }
-
-/** Keys and scripts click too, but at no place. */
-export const isFromPointer = ({ clientX, clientY }: MouseEvent): boolean => clientX !== 0 || clientY !== 0;

@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import { openIonPage, swipe, takesPresses } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('fields', () => {
   let browser: Browser;
@@ -118,6 +118,7 @@ describeInChromium('fields', () => {
     for (const end of ['Cancel', 'Done']) {
       await page.click('#row-a');
       await expect.poll(chosen).toContain(String(today));
+      await takesPresses(page);
       await page.getByText(end).click();
       await gone('.popover-date-keyboard');
     }

@@ -40,9 +40,10 @@ export interface Overlay {
 export function openOverlay(field: Element, options: OverlayOptions): Overlay {
   const { kind, sheetClasses = '', content, dismiss } = options;
   const isSheet = deviceType() === 'smartphone';
+  const hasKeys = kind === 'num';
   const layer = isSheet
-    ? new Layer('ion-picker-cmp', `picker-cmp ${sheetClasses}`, { dismiss })
-    : new Layer('ion-popover', `popover-${Ion.platform} popover-${kind}-keyboard`, { dismiss });
+    ? new Layer('ion-picker-cmp', `picker-cmp ${sheetClasses}`, { dismiss, hasKeys })
+    : new Layer('ion-popover', `popover-${Ion.platform} popover-${kind}-keyboard`, { dismiss, hasKeys });
   const { root } = layer;
   const name = field.labelObj?.textContent;
   if (name) root.ariaLabel = name;

@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { cameToRest, openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, openIonPage, swipe, takesPresses } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('lists under a finger', () => {
   let browser: Browser;
@@ -157,6 +157,7 @@ describeInChromium('lists under a finger', () => {
     expect(await told()).toEqual([['one', 'onClick', expect.anything()]]);
     await page.keyboard.press('Tab');
     await page.keyboard.press('Enter');
+    await takesPresses(page);
     await page.locator('ion-action-sheet').getByText('Delete').click();
     await expect.poll(told).toEqual([['one-swipe', 'onSwipeSelected', 'delete']]);
   });

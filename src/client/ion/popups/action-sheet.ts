@@ -5,7 +5,7 @@ import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
 import type { Opening } from './options.ts';
 import { moveWithArrows } from './arrow-keys.ts';
-import { afterPress, drawButton, entryOf } from './buttons.ts';
+import { afterPress, drawButton, entryOf, resultOf } from './buttons.ts';
 import { Layer } from './layer.ts';
 
 /** Offers buttons at the lower edge of the screen; `done` gets the chosen one, if any. */
@@ -14,6 +14,7 @@ export function createActionSheet(
   done?: (button?: number | null) => void,
 ): void {
   const { cbId, title, buttons = [] } = options;
+  const entries = buttons.map(entryOf);
   const close = (button?: number | null, event?: MouseEvent): void =>
     layer.close({ wait: afterPress(event), takes: 500, then: () => done?.(button) });
   const group = make('div', 'action-sheet-group');
@@ -22,9 +23,9 @@ export function createActionSheet(
     cbId,
     dismiss: () => close(),
     pressOutside() {
-      const cancel = cancelGroup.querySelector('button');
-      if (cancel) cancel.click();
-      else close();
+      const place = entries.findIndex(({ cancel }) => cancel);
+      if (place < 0) close();
+      else close(resultOf(entries[place]!, place));
     },
   });
   if (title) {
@@ -33,7 +34,7 @@ export function createActionSheet(
     layer.root.setAttribute('aria-labelledby', heading.id);
     group.append(heading);
   }
-  buttons.map(entryOf).forEach((entry, place) => {
+  entries.forEach((entry, place) => {
     const { cssClass, destructive, icon, cancel } = entry;
     const own = cssClass || 'action-sheet-button-default';
     const classes = `${destructive ? 'action-sheet-destructive ' : ''}action-sheet-button ${own}`;

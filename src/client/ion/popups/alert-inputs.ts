@@ -1,4 +1,5 @@
 import type { AlertInput } from '../../../shared/wire/popup-options.ts';
+import { pressCounts } from '../../runtime/frame/touches.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
@@ -50,7 +51,11 @@ export function drawInputs(inputs: AlertInput[], confirm: () => void): AlertInpu
       const group = groupOf(type);
       const option = drawOption(input, type);
       registerClickListener({ id: 'popup', myClick: () => press(option, type) }, option);
-      if (type === 'radio') option.addEventListener('dblclick', confirm);
+      if (type === 'radio') {
+        option.addEventListener('dblclick', (event) => {
+          if (pressCounts(event)) confirm();
+        });
+      }
       if (input.checked) drawn.checked ??= option;
       group.append(option);
       readers.push(() => {

@@ -4,7 +4,7 @@ import { Client } from '../../runtime/namespace.ts';
 import { make } from '../make.ts';
 import { createAlertSearchbar } from './alert-filter.ts';
 import { drawInputs, type AlertInputs, type AlertValues } from './alert-inputs.ts';
-import { afterPress, drawButton, entryOf } from './buttons.ts';
+import { afterPress, drawButton, entryOf, resultOf } from './buttons.ts';
 import { Layer } from './layer.ts';
 import type { Opening } from './options.ts';
 
@@ -24,9 +24,13 @@ export function createAlert(options: Opening<AlertOptions> = {}, done?: AlertDon
   const dismiss = (): void => close(null);
   const layer = new Layer('ion-alert', `alert-cmp ${style}`, { cbId, role: 'alertdialog', dismiss });
   const group = make('div', `alert-button-group${buttons.length > 2 ? ' vertical' : ''}`);
-  const drawn = drawInputs(inputs, () => (group.lastElementChild as HTMLElement | null)?.click());
+  const entries = buttons.map(entryOf);
+  const drawn = drawInputs(inputs, () => {
+    const last = entries.length - 1;
+    if (last >= 0) close(resultOf(entries[last]!, last));
+  });
   let focused: HTMLElement | undefined;
-  buttons.map(entryOf).forEach((entry, place) => {
+  entries.forEach((entry, place) => {
     const { cssClass, destructive, focus } = entry;
     const look = cssClass || `alert-button-default${destructive ? ' alert-button-destructive' : ''}`;
     const button = drawButton(entry, place, `alert-button ${look}`, close);

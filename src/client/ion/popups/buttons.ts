@@ -1,7 +1,8 @@
 import type { PopupButton } from '../../../shared/wire/popup-options.ts';
+import { isFromPointer } from '../../runtime/frame/touches.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
-import { isFromPointer, registerClickListener } from '../press.ts';
+import { registerClickListener } from '../press.ts';
 
 /** The buttons of popups. */
 
@@ -30,8 +31,8 @@ export function drawButton(
   );
   button.type = 'button';
   button.id = `b${entry.id || place}`;
-  registerClickListener({ id: 'popup' }, button);
-  button.addEventListener('click', (event) => choose(resultOf(entry, place), event));
+  const myClick = (event: MouseEvent): void => choose(resultOf(entry, place), event);
+  registerClickListener({ id: 'popup', myClick }, button);
   return button;
 }
 

@@ -94,6 +94,26 @@ test.each<[string, object | undefined, act: () => void, res: unknown, ms: number
   expect(document.querySelector('ion-backdrop, .toast-wrapper')).toBeNull();
 });
 
+/** What may lie where the finger comes down a second time. */
+const underFinger: [string, object, string][] = [
+  ['a button', { type: 'alert', buttons }, '#b0'],
+  ['what lies beside the box', { type: 'alert', buttons }, 'ion-backdrop'],
+  ['a button of a sheet', { type: 'actionsheet', buttons }, '#b0'],
+  ['an entry of a menu', { type: 'menu', items: [{ id: 'a' }] }, '.item'],
+];
+test.each(underFinger)('the second of two taps leaves the question open: %s', (_, options, target) => {
+  const tap = (): boolean =>
+    find(target).dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: 9, clientY: 9 }));
+  open(options);
+  for (const ms of [100, 200, 90]) {
+    vi.advanceTimersByTime(ms);
+    tap();
+  }
+  expect(answer()).toBeUndefined();
+  tap();
+  expect(answer()).toBeDefined();
+});
+
 test('a text without a value shows as nothing', () => {
   open({ type: 'menu', items: [{ id: 'a', title: null }] });
   open({ type: 'alert', inputs: [{ id: 'b', type: 'radio', label: null }], buttons: [{ text: null }] });

@@ -1,3 +1,4 @@
+import { noteOpening, pressCounts } from '../../runtime/frame/touches.ts';
 import { appContainer, Client } from '../../runtime/namespace.ts';
 import { holdFocus } from '../../ui/hold-focus.ts';
 import { handleBack } from '../back/back-handlers.ts';
@@ -16,6 +17,8 @@ export interface LayerOptions {
   dismiss?: () => void;
   /** What a press on the backdrop and the server side's word do, when that is something else. */
   pressOutside?: () => void;
+  /** Somebody types on its buttons, from the first moment: a lost press would make it another number. */
+  hasKeys?: boolean;
 }
 
 /** How a layer goes; the style sheet moves it while the class "leaving" is set. */
@@ -40,21 +43,26 @@ export class Layer {
   readonly dismiss: (() => void) | undefined;
   readonly pressOutside: (() => void) | undefined;
   leaving = false;
+  /** What takes no presses at first. */
+  private readonly guarded: HTMLElement;
   private releaseFocus?: () => void;
 
   constructor(tag: string, className: string, options: LayerOptions) {
-    const { cbId, role = 'dialog', dismiss, pressOutside = dismiss } = options;
+    const { cbId, role = 'dialog', dismiss, pressOutside = dismiss, hasKeys } = options;
     this.backdrop = Object.assign(make('ion-backdrop'), { cbId });
     this.root = make(tag, className.trim(), this.backdrop);
     this.dismiss = dismiss;
     this.pressOutside = pressOutside;
+    this.guarded = hasKeys ? this.backdrop : this.root;
     this.root.setAttribute('role', role);
     this.root.setAttribute('aria-modal', 'true');
     this.root.tabIndex = 0;
     layers.set(this.root, this);
     this.root.addEventListener('touchmove', keepStill, { passive: false });
     if (!dismiss) return;
-    this.backdrop.addEventListener('click', () => this.pressOutside!());
+    this.backdrop.addEventListener('click', (event) => {
+      if (pressCounts(event)) this.pressOutside!();
+    });
     this.root.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || event.defaultPrevented || event.repeat || event.isComposing) return;
       event.stopPropagation();
@@ -71,6 +79,7 @@ export class Layer {
     const isTyping = !this.dismiss && document.activeElement?.matches('input, textarea');
     if (!isTyping) this.releaseFocus = holdFocus(this.root);
     enter(this.root);
+    noteOpening(this.guarded);
   }
 
   /** Only the first call counts. */

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { takesPresses } from '../../../../test/setup/ion-browser.ts';
 
 const popup = (cbId: string, options: PopupOptions): UiCommand => ({ id: 'popup', cnt: { options, cbId } });
 
@@ -83,6 +84,7 @@ describeInChromium('popups', () => {
     await send(popup('loading', loading), { id: 'alert', cnt: 'Saved' });
     await send(popup('dismiss', { ...loading, dismiss: true }));
     await page.waitForFunction(() => !document.querySelector('ion-loading'));
+    await takesPresses(page);
     await page.click('.alert-button');
     await page.waitForFunction(() => !document.querySelector('ion-alert'));
     expect(await focused()).toBe('Open');

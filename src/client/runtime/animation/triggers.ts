@@ -3,6 +3,7 @@ import { owned } from '../element/owned.ts';
 import type { Element } from '../element/element.ts';
 import type { GestureEvent } from '../element/events.ts';
 import type { GestureKind } from '../frame/gestures.ts';
+import { pressCounts } from '../frame/touches.ts';
 import { Client } from '../namespace.ts';
 
 /** Listens for what starts an element's animations: each kind of listener once, however many animations wait for it. */
@@ -74,7 +75,7 @@ function listenToPresses(element: Element): void {
     element.onAnimationTrigger(event, 'mouseup');
   };
   const onPress = (event: Event): void => {
-    if (Client.mainFrame.isClickPrevented()) return;
+    if (!pressCounts(event)) return;
     element.onAnimationTrigger(event, 'mousedown');
     if (!element.animatesRelease) return;
     // The pointer may leave the element, and a scroll may take the touch over: a pressed look must end all the same.
@@ -94,7 +95,7 @@ function listenToClicks(
   const { mainFrame } = Client;
   const { domObj } = element;
   const fire = (event: Event): void => {
-    if (!mainFrame.isClickPrevented()) element.onAnimationTrigger(event, trigger);
+    if (pressCounts(event)) element.onAnimationTrigger(event, trigger);
   };
   if (!mainFrame.device.isMobile || !mainFrame.hammerEnabled) {
     domObj.addEventListener(trigger, fire);

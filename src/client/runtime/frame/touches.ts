@@ -1,6 +1,7 @@
+import { Client } from '../namespace.ts';
 import type { MainFrame } from './main-frame.ts';
 
-/** Tells taps from scrolls: widgets ignore the clicks that follow a scroll, a gesture or an animation. */
+/** Which presses count: not those that belong to a scroll, a gesture or an animation, nor those that hit a popup by chance. */
 
 interface Touch {
   node: Node;
@@ -77,6 +78,51 @@ export function preventClick(state: TouchState, ms: number): void {
 
 export const isClickPrevented = ({ preventedAt }: TouchState, ms: number): boolean =>
   preventedAt !== undefined && Date.now() - preventedAt < ms;
+
+/** What a widget that is pressed says of itself. */
+export interface Pressed {
+  domObj?: HTMLElement;
+  debouncingTimeout?: number;
+  /** The time stamp of the last click that counted. */
+  lastClickTime?: number;
+}
+
+/** When does a press count? Whatever can be pressed asks this, for its look as for what it does. */
+export function pressCounts(event?: Event, widget?: Pressed): boolean {
+  if ((widget?.domObj as HTMLButtonElement | undefined)?.disabled) return false;
+  if (Client.mainFrame.isClickPrevented()) return false;
+  if (!event) return true;
+  if (isFromPointer(event) && isOnNewLayer(event)) return false;
+  const { debouncingTimeout = 0, lastClickTime = -Infinity } = widget ?? {};
+  const since = event.timeStamp - lastClickTime;
+  return event.type === 'dblclick' || since === 0 || since >= debouncingTimeout; // 0: it is the very click
+}
+
+/** Keys and scripts click too, but at no place. */
+export const isFromPointer = (event: Event): boolean => {
+  const { clientX, clientY } = event as MouseEvent;
+  return clientX !== 0 || clientY !== 0;
+};
+
+/** Milliseconds in which a new layer takes no presses: whoever taps twice means what the layer covers now. */
+const newFor = 400;
+
+const openings = new WeakMap<Node, number>();
+
+/** A layer opens above the page. What counts is when it shows: a slow phone takes its time to draw it. */
+export function noteOpening(layer: Node): void {
+  const note = (): void => void openings.set(layer, performance.now());
+  note();
+  requestAnimationFrame(note);
+}
+
+function isOnNewLayer({ target, timeStamp }: Event): boolean {
+  for (let node = target as Node | null; node; node = node.parentNode) {
+    const openedAt = openings.get(node);
+    if (openedAt !== undefined) return timeStamp - openedAt < newFor;
+  }
+  return false;
+}
 
 /** What was last touched or scrolled may have left the page. */
 export function forgetDetached(state: TouchState): void {

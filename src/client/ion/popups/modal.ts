@@ -1,13 +1,14 @@
 import type { ViewOptions } from '../../../shared/wire/element-config.ts';
 import type { WidgetDefinition } from '../../runtime/element/element.ts';
+import { noteOpening, pressCounts } from '../../runtime/frame/touches.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { Dialog, usualWhisker, type OpenOptions } from '../../base/dialog.ts';
 import { TouchGuard } from '../../runtime/pointer.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
-import { enter, leave } from '../popups/layer.ts';
-import { placePopover } from '../popups/popover.ts';
+import { enter, leave } from './layer.ts';
+import { placePopover } from './popover.ts';
 
 type Options = OpenOptions & Pick<ViewOptions, 'width' | 'height'>;
 
@@ -69,6 +70,7 @@ export class IonModal extends Dialog {
       placePopover(this.rootObj, this.wrapperObj, node && { node, side, offset, arrow });
     }
     enter(this.rootObj);
+    noteOpening(this.rootObj);
   }
 
   // ---- The end ----
@@ -78,7 +80,7 @@ export class IonModal extends Dialog {
     const guard = new TouchGuard();
     for (const type of ['mousedown', 'touchend']) {
       this.backgroundDiv.addEventListener(type, (event) => {
-        if (guard.isOwn(event)) this.askToClose();
+        if (guard.isOwn(event) && pressCounts(event)) this.askToClose();
       });
     }
   }

@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage } from '../../../../test/setup/ion-browser.ts';
+import { openIonPage, takesPresses } from '../../../../test/setup/ion-browser.ts';
 import type { ViewOptions } from '../../../shared/wire/element-config.ts';
 
 /** An opener of 100 x 40 px at a place of the screen. */
@@ -52,7 +52,7 @@ describeInChromium.each(['ios', 'md'] as const)('popup views on %s', (look) => {
   async function open(options: ViewOptions, left = 300, top = 300): Promise<void> {
     await page.evaluate((place) => openScreen(place), [look, left, top] as const);
     await page.evaluate((given) => openPopup(given), options);
-    await page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)));
+    await takesPresses(page);
   }
   const sides = (selector: string): Promise<number[] | undefined> =>
     page.evaluate((found) => {

@@ -7,6 +7,7 @@ import { Server, type Socket } from 'socket.io';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import type { MainFrame } from './frame/main-frame.ts';
+import { openLine } from '../../../test/setup/line.ts';
 import { describeInChromium, launchChromium, scriptOf } from '../../../test/setup/chromium.ts';
 
 describeInChromium('the connection to the host', () => {
@@ -24,9 +25,12 @@ describeInChromium('the connection to the host', () => {
       const isClient = request.url!.startsWith('/club/client/client.html');
       response.writeHead(200, { 'Content-Type': 'text/html' }).end(isClient ? html : 'entry');
     });
-    sockets = new Server(site);
+    sockets = new Server(site, { pingInterval: 300, pingTimeout: 700 });
     sockets.on('connection', (socket: Socket) =>
-      socket.onAny((name: string, content) => received.push([name, content as Record<string, unknown>])),
+      socket.onAny((name: string, content, acknowledge?: () => void) => {
+        received.push([name, content as Record<string, unknown>]);
+        acknowledge?.();
+      }),
     );
     site.listen(port);
     await once(site, 'listening');
@@ -59,16 +63,16 @@ describeInChromium('the connection to the host', () => {
   });
   afterEach(() => context.close());
 
-  const client = (): string => `http://localhost:${port}/club/client/client.html`;
+  const client = (at = port): string => `http://localhost:${at}/club/client/client.html`;
 
-  async function openWithCookies(): Promise<Page> {
+  async function openWithCookies(at?: number): Promise<Page> {
     const place = { domain: 'localhost', path: '/club/client' };
     await context.addCookies([
       { name: 'sid', value: 's1', ...place },
       { name: 'cid', value: 'c1', ...place },
     ]);
     const page = await context.newPage();
-    await page.goto(client());
+    await page.goto(client(at));
     await expect.poll(() => received.length).toBe(2);
     return page;
   }
@@ -125,6 +129,50 @@ describeInChromium('the connection to the host', () => {
     expect(received[start() + 1]![1]['events']).toMatchObject([
       { id: 'chgProp', content: { value: 'Lampo' } },
     ]);
+  });
+
+  test('what a dead line has swallowed comes after all, but neither presses nor passwords', async () => {
+    const line = await openLine(port);
+    const page = await openWithCookies(line.port);
+    const enter = (obj: string, value: string): Promise<void> =>
+      page.evaluate(
+        ([field, text]) => {
+          const { eleMap, mainFrame } = Client;
+          eleMap['secret'] = { id: 'secret', isSecret: true };
+          mainFrame.sendEvents([
+            { obj: field!, id: 'chgProp', content: { name: 'value', value: text } },
+            { obj: field!, id: 'onClick' },
+          ]);
+        },
+        [obj, value],
+      );
+    const stored = (): Promise<string> => page.evaluate(() => JSON.stringify(sessionStorage));
+    await enter('name', 'Anna');
+    await expect.poll(stored).not.toContain('Anna');
+
+    line.isDead = true;
+    await enter('name', 'An');
+    await enter('name', 'Lampo');
+    await enter('secret', 'segreta');
+    await enter('town', 'Valdessa');
+    expect(await stored()).toContain('Lampo');
+    expect(await stored()).not.toContain('segreta');
+    await page.waitForSelector('.app-offline-screen.visible');
+    received = [];
+    line.isDead = false;
+    const brought = (): unknown[] =>
+      received.flatMap(([, { events }]) => {
+        const list = (events ?? []) as UiEvent[];
+        return list.flatMap(({ obj, id, content }) =>
+          obj ? [[obj, id, (content as { value: string }).value]] : [],
+        );
+      });
+    await expect.poll(brought, { timeout: 25_000 }).toEqual([
+      ['name', 'chgProp', 'Lampo'],
+      ['town', 'chgProp', 'Valdessa'],
+    ]);
+    await expect.poll(stored).not.toContain('Lampo');
+    line.close();
   });
 
   test('the host sends a page away whose session is gone', async () => {

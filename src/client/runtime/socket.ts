@@ -1,8 +1,10 @@
 import { io, type Socket } from 'socket.io-client';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
+import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import { Client } from './namespace.ts';
 import { deleteCookie } from './page.ts';
 import { realizeOfflineScreen } from './start.ts';
+import { tellTyped, Typed, watchTyping } from './typed.ts';
 
 /** The connection to the host. A lost one is replaced; the page then starts anew and finds its session. */
 
@@ -18,6 +20,7 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
     // Requests are for networks without sockets: what a page says while it goes gets lost in them.
     transports: ['websocket', 'polling'],
     tryAllTransports: true,
+    timeout: 10_000, // an attempt on a dead line finds no way when that comes back
   });
   socket.on('redirect', (address: string) => {
     Client.terminating = true; // a reconnection would call the page back
@@ -36,37 +39,22 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
     socket.close();
     socket.reconnecting = false;
     initSocket(sid, cid, acid, appid);
-    leaveField();
+    tellTyped();
   });
   if (replacement) socket.on('connect', () => location.reload());
+  else watchTyping(Client.mainFrame.life.signal);
   Client.socket = socket;
-  const send = (events: UiCommand[]): void => void socket.emit('appmsg', { appid, sid, events });
+  const typed = new Typed(sid);
+  const send = (events: readonly UiEvent[]): void => {
+    const acknowledged = typed.keep(events);
+    // The page that starts anew brings along what was typed until then, and nothing else.
+    if (!replacement) socket.emit('appmsg', { appid, sid, events }, acknowledged);
+  };
   Client.proxy = {
     send(_, events) {
-      if (replacement) return keepTyped(events);
-      send(events);
-      const typed = events[0]?.id === 'onStart' ? takeTyped() : [];
-      if (typed.length) send(typed);
+      send(events as UiEvent[]);
+      if (events[0]?.id === 'onStart' && typed.events.length) send(typed.events);
     },
   };
   socket.emit('asid', { sid, acid, cid, appname });
-}
-
-// ---- What somebody was typing when the connection got lost: the page keeps it until it has started anew ----
-
-const typedKey = 'typed';
-
-/** A field tells what it holds when it is left. Passwords are not kept. */
-function leaveField(): void {
-  const field = document.activeElement as HTMLInputElement | null;
-  if (field?.type !== 'password') field?.blur();
-}
-function keepTyped(events: UiCommand[]): void {
-  const typed = events.filter(({ id }) => id === 'chgProp');
-  if (typed.length) sessionStorage.setItem(typedKey, JSON.stringify([...takeTyped(), ...typed]));
-}
-function takeTyped(): UiCommand[] {
-  const typed = JSON.parse(sessionStorage.getItem(typedKey) ?? '[]') as UiCommand[];
-  sessionStorage.removeItem(typedKey);
-  return typed;
 }

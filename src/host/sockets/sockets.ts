@@ -25,6 +25,9 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
   const io = new Server(server, {
     serveClient: false,
     maxHttpBufferSize: settings.messageLimit,
+    // Both sides notice within their sum that a line is dead.
+    pingInterval: 5000,
+    pingTimeout: 9000,
     perMessageDeflate: { threshold: 4096, serverNoContextTakeover: true, clientNoContextTakeover: true },
     cors: { origin: (origin, answer) => answer(null, origin !== undefined && isListed(origin, settings)) },
     allowRequest: (request, answer) => {
@@ -90,9 +93,10 @@ function serveBrowser(
     });
     browser.restart();
   });
-  socket.on('appmsg', (data: unknown) => {
+  socket.on('appmsg', (data: unknown, acknowledge?: unknown) => {
     try {
       browser.receive(data);
+      if (typeof acknowledge === 'function') acknowledge();
     } catch (error) {
       refuse(textOf(error));
     }

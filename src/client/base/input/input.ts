@@ -41,6 +41,7 @@ const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
     }
   },
   type(field, type, set) {
+    if (type === 'password') field.isSecret = true;
     if (field.getDOMObjectType(type) !== field.domObj.localName) {
       replaceField(field, type);
       keepValue(field, set);
@@ -116,6 +117,8 @@ export class Input extends Element {
   /** As the server side or the user last set it: options that come later are looked through for it. */
   declare value?: Properties['value'] | undefined;
   declare growing?: Growing | undefined;
+  /** A password, also while its type is another one, so that it can be read or has keys of its own. */
+  declare isSecret?: boolean;
   /** In the view editor only: all properties so far, for a page node that takes the place of this one. */
   declare remembered?: PropertySet;
   /** What is set on the page node, as "onclick". */

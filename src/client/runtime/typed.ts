@@ -1,0 +1,75 @@
+import type { PropertyChange, UiEvent } from '../../shared/wire/ui-event.ts';
+import { Client } from './namespace.ts';
+
+/**
+ * What the user has entered and the host has not acknowledged. The page keeps it, also while it starts anew, and brings it
+ * along then: a line may swallow everything for a while before anybody notices. Presses are not kept, since one whose
+ * acknowledgement got lost would run twice; nor are passwords, which would lie in the page's storage.
+ */
+
+const key = 'typed';
+
+/** A value with the error that goes before it. Where the user is, such as a tab or a place in a list, isn't typed. */
+const typedProperties = new Set(['errorText', 'value', 'selectedText', 'checked']);
+
+/** Screens hear "onInput" at every letter, so once more does no harm: it wakes the buttons that wait for the text. */
+function isTyped({ obj, id, content }: UiEvent): boolean {
+  if (!obj || Client.eleMap[obj]?.['isSecret']) return false;
+  return id === 'onInput' || (id === 'chgProp' && typedProperties.has((content as PropertyChange).name));
+}
+
+const nameOf = ({ obj, id, content }: UiEvent): string =>
+  [obj, id, id === 'chgProp' && (content as PropertyChange).name].join();
+
+export class Typed {
+  private readonly sid: string;
+  /** The latest of each kind and field. */
+  private kept: UiEvent[];
+
+  constructor(sid: string) {
+    this.sid = sid;
+    const stored = JSON.parse(sessionStorage.getItem(key) ?? '{}') as { sid?: string; kept?: UiEvent[] };
+    this.kept = (stored.sid === sid && stored.kept) || []; // another session has other fields
+  }
+
+  get events(): readonly UiEvent[] {
+    return this.kept;
+  }
+
+  /** Gives what to call when the host has got the events. */
+  keep(events: readonly UiEvent[]): () => void {
+    const typed = events.filter(isTyped);
+    if (!typed.length) return () => {};
+    const names = new Set(typed.map(nameOf));
+    this.store([...this.kept.filter((event) => !names.has(nameOf(event))), ...typed]);
+    return () => this.store(this.kept.filter((event) => !typed.includes(event)));
+  }
+
+  private store(kept: UiEvent[]): void {
+    this.kept = kept;
+    sessionStorage.removeItem(key);
+    if (kept.length) sessionStorage.setItem(key, JSON.stringify({ sid: this.sid, kept }));
+  }
+}
+
+/** The field that somebody edits, until it has told what it holds. */
+let edited: Element | null = null;
+
+/** Fields tell what they hold when they are left. Whoever leaves the whole page may come back to one that was ended. */
+export function watchTyping(signal: AbortSignal): void {
+  const options = { capture: true, signal };
+  document.addEventListener('input', ({ target }) => (edited = target as Element), options);
+  document.addEventListener('change', () => (edited = null), options);
+  document.addEventListener(
+    'visibilitychange',
+    () => {
+      if (document.hidden) tellTyped();
+    },
+    options,
+  );
+}
+
+/** Lets the field in which somebody types tell what it holds by now. */
+export function tellTyped(): void {
+  if (edited?.isConnected) edited.dispatchEvent(new Event('change', { bubbles: true }));
+}

@@ -264,7 +264,7 @@ export class App {
       const session = this.sessions.get(sid);
       if (!session) return;
       if ('sessionName' in cnt) session.name = cnt.sessionName;
-      else session.timeout = cnt.sessionTimeout || withoutClient;
+      else session.timeout = ('waitsFor' in cnt ? cnt.waitsFor : cnt.sessionTimeout) || withoutClient;
     },
     ctop: ({ sid, cnt }) => this.sessions.addToken(sid, cnt.ctoken),
     serverSession: ({ cnt }) => this.#serverSession(cnt),

@@ -34,6 +34,7 @@ class Greeting extends screen(tree) implements HandlersOf<typeof tree> {
     this.mail.visible = true;
     this.mail.focus();
     this.app.setCookie('name', 'Anna', { exdays: 1 });
+    this.app.waitForClients(600_000);
   }
 
   invite(): void {

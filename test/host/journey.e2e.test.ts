@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startHost, type Host } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
@@ -41,6 +41,7 @@ describeInChromium('browsers and a running host', () => {
     host = await startHost(readSettings({ PORT: port, DATA_DIR: path.join(folder, 'data') }, folder), {
       script: path.join(folder, 'app.mjs'),
       www: path.resolve('dist/www'),
+      patience: { sweep: 50 },
       database: {
         username: 'test',
         address: '',
@@ -75,6 +76,22 @@ describeInChromium('browsers and a running host', () => {
   };
   const sees = (page: Page, text: string): Promise<void> =>
     page.locator('span', { hasText: text }).waitFor({ timeout: 20_000 });
+
+  test('a form is still there after nine minutes away', async () => {
+    const now = vi.spyOn(Date, 'now');
+    const page = await open(new URL('/', host.address).href);
+    await page.getByText('Anna').click();
+    await sees(page, 'Hello, Anna');
+    await page.locator('input').pressSequentially('anna@ex');
+    await page.goto('about:blank');
+    const back = Date.now() + 540_000;
+    now.mockImplementation(() => back);
+    await new Promise((swept) => setTimeout(swept, 200));
+    await page.goBack();
+    await sees(page, 'Hello, Anna');
+    await expect.poll(() => page.locator('input').inputValue()).toBe('anna@ex');
+    now.mockRestore();
+  }, 60_000);
 
   test('a screen is shared, comes back after a reload and a lost connection, and starts anew with its process', async () => {
     const page = await open(new URL('/', host.address).href);

@@ -6,6 +6,9 @@ import { warning } from '../screens/shared/dialogs.ts';
 import type { ClubSession } from '../session.ts';
 import { forgetLogin, keepLogin } from './credentials.ts';
 
+/** Milliseconds that a session waits for its client: a member who looks something up elsewhere may have half a form here. */
+const patience = { member: 600_000, visitor: 60_000 };
+
 /** Logs in with e-mail and password, or a member who has just signed up. True when Home opens. */
 export function* logIn(
   app: ClubSession,
@@ -38,6 +41,7 @@ export function* enter(app: ClubSession, member: Utente): Waiting<boolean> {
     return false;
   }
   app.Utente = member;
+  app.waitForClients(patience.member);
   if (app.device.isInsideShell()) yield* attempt('Registering the phone', member.setToken());
   yield* attempt('Recording the access', member.updateAccesso());
   app.AnnoIscrizioneAttivo = null;
@@ -70,6 +74,7 @@ export function* logOut(app: ClubSession): Waiting<void> {
 /** Back to the first screen, without a login that the cloud would know. */
 export function leave(app: ClubSession): void {
   app.Utente = null;
+  app.waitForClients(patience.visitor);
   forgetLogin(app);
   app.main.hideMenu(true);
   app.main.push('Intro', { remove: 999 });

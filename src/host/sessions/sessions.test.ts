@@ -54,3 +54,31 @@ test('an address has room again when a session ends', () => {
   sessions.forget(first.sid);
   expect(sessions.open('browser', 'a')).toBeDefined();
 });
+
+test('who has been here and may come back takes nobody the place, but only so many wait', () => {
+  let now = 0;
+  const sessions = new Sessions(2, () => now);
+  const comeAndGo = (timeout: number) => {
+    const session = sessions.open('browser', 'clubhouse')!;
+    const page = client();
+    sessions.join(session, page);
+    Object.assign(session, { started: true, timeout });
+    sessions.leave(session, page);
+    return session;
+  };
+  const member = comeAndGo(600_000);
+  const visitor = comeAndGo(60_000);
+  now = 1000;
+  expect(sessions.abandoned()).toEqual([]);
+  const other = comeAndGo(600_000);
+  expect(sessions.abandoned()).toEqual([visitor]);
+  sessions.forget(visitor.sid);
+  now = 540_000;
+  expect(sessions.abandoned()).toEqual([]);
+
+  for (const _ of [1, 2]) expect(sessions.open('browser', 'clubhouse')).toBeDefined();
+  expect(sessions.open('browser', 'clubhouse')).toBeUndefined();
+  sessions.join(member, client());
+  sessions.forget(other.sid);
+  expect(sessions.open('browser', 'clubhouse')).toBeUndefined();
+});

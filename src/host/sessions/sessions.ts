@@ -48,17 +48,22 @@ interface Token {
 export const withoutClient = 60_000;
 const tokenLife = 600_000;
 
+/** Its client has gone and may come back. Until its first start, a session is one that somebody is just opening. */
+const isWaiting = ({ kind, started, clients }: HostSession): boolean =>
+  kind === 'browser' && started && !clients.size;
+
+const endOf = ({ aloneSince, timeout }: HostSession): number => aloneSince + timeout;
+
 /** 128 random bits, in letters and digits that fit in addresses, cookies and file names. */
 export const secretId = (): string => randomBytes(16).toString('hex');
 
 export class Sessions {
   readonly #sessions = new Map<string, HostSession>();
   readonly #tokens = new Map<string, Token>();
-  readonly #counts = new Map<string, number>();
   readonly #perAddress: number;
   readonly #now: () => number;
 
-  constructor(perAddress: number, now: () => number = Date.now) {
+  constructor(perAddress: number, now = () => Date.now()) {
     this.#perAddress = perAddress;
     this.#now = now;
   }
@@ -66,9 +71,7 @@ export class Sessions {
   /** Opens a session, unless the address has too many. */
   open(kind: SessionKind, caller: string, request?: RequestInfo): HostSession | undefined {
     const address = lineOf(caller);
-    const count = this.#counts.get(address) ?? 0;
-    if (kind !== 'server' && count >= this.#perAddress) return undefined;
-    this.#counts.set(address, count + 1);
+    if (kind !== 'server' && this.#countOf(address) >= this.#perAddress) return undefined;
     const owner = secretId();
     const session: HostSession = {
       sid: secretId(),
@@ -128,23 +131,38 @@ export class Sessions {
 
   /** Removes the session; false when it was not open any more. */
   forget(sid: string): boolean {
-    const session = this.#sessions.get(sid);
-    if (!session) return false;
-    this.#sessions.delete(sid);
-    const count = this.#counts.get(session.address)! - 1;
-    if (count) this.#counts.set(session.address, count);
-    else this.#counts.delete(session.address);
-    return true;
+    return this.#sessions.delete(sid);
   }
 
   /** The sessions that were without a client for too long. Those of phones and of the app end otherwise. */
   abandoned(): HostSession[] {
     const now = this.#now();
     for (const [token, { until }] of this.#tokens) if (until < now) this.#tokens.delete(token);
-    return [...this.#sessions.values()].filter(
-      ({ kind, clients, aloneSince, timeout }) =>
-        (kind === 'browser' || kind === 'request') && !clients.size && now - aloneSince >= timeout,
+    const surplus = new Set(this.#surplus());
+    return this.all().filter(
+      (session) =>
+        surplus.has(session) ||
+        (['browser', 'request'].includes(session.kind) && !session.clients.size && endOf(session) <= now),
     );
+  }
+
+  /** Sessions that wait don't count, or all who were in the clubhouse today would lock the next one out. */
+  #countOf(address: string): number {
+    const ofAddress = this.all().filter((session) => session.address === address);
+    return ofAddress.length - Math.min(ofAddress.filter(isWaiting).length, this.#perAddress);
+  }
+
+  /** What an address has waiting beyond its number, or it could fill the memory; whose time is up first goes first. */
+  #surplus(): HostSession[] {
+    const kept = new Map<string, number>();
+    const waiting = this.all().filter(isWaiting);
+    return waiting
+      .toSorted((one, other) => endOf(other) - endOf(one))
+      .filter(({ address }) => {
+        const count = kept.get(address) ?? 0;
+        kept.set(address, count + 1);
+        return count >= this.#perAddress;
+      });
   }
 
   all(): HostSession[] {

@@ -141,7 +141,7 @@ export type FromApp =
   | { type: 'rest'; sid: string; code: number; text?: unknown; options: RestOptions }
   | { type: 'delses'; sid: string }
   | { type: 'closeApp'; err?: string; stack?: string }
-  | { type: 'sespar'; sid: string; cnt: { sessionTimeout: number } | { sessionName: string } }
+  | { type: 'sespar'; sid: string; cnt: SessionParameter }
   | { type: 'ctop'; sid: string; cnt: { op: 'add'; ctoken: string } }
   | { type: 'serverSession'; cnt: ServerSessionCommand }
   | { type: 'chpar'; cnt: ParameterChange & { sid: string; appid: string } }
@@ -153,6 +153,14 @@ export type FromApp =
   | { type: 'dtfr'; err?: string }
   | { type: 'gstr'; cnt: { sessions: string[] } }
   | { type: 'dtt'; sid: string; content: unknown };
+
+/** What the parent has to know of a session. */
+export type SessionParameter =
+  | { sessionName: string }
+  /** Milliseconds without a client event after which the process ends the session. */
+  | { sessionTimeout: number }
+  /** Milliseconds that the session waits for its last client to come back. */
+  | { waitsFor: number };
 
 export interface RestOptions {
   headers?: Record<string, string>;

@@ -243,6 +243,10 @@ export class Session implements CommandQueue {
   activateSessionTimeout(): void {
     lifecycle.armTimeout(this, this.timeout);
   }
+  /** How many milliseconds the session waits when its last client has gone. Before it says so, it is a minute. */
+  waitForClients(ms: number): void {
+    this.toMaster({ type: 'sespar', sid: this.id, cnt: { waitsFor: ms } });
+  }
   /** Answers the REST request that is being served. Its files stay only when the answer says that they are `taken`. */
   sendResponse(code: number, text?: unknown, options?: RestOptions): void {
     lifecycle.sendResponse(this, code, text, options);

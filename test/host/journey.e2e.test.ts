@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startHost, type Host } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+import { openLine } from '../setup/line.ts';
 
 /** The app process as it is shipped, with a small app in place of the club's. Beside it lies the id of its process. */
 async function buildProcess(folder: string): Promise<void> {
@@ -92,6 +93,24 @@ describeInChromium('browsers and a running host', () => {
     await expect.poll(() => page.locator('input').inputValue()).toBe('anna@ex');
     now.mockRestore();
   }, 60_000);
+
+  test('what was typed while the line was dead is there when it comes back', async () => {
+    const line = await openLine(Number(new URL(host.address).port));
+    const page = await open(`http://localhost:${line.port}/`);
+    await page.getByText('Anna').click();
+    await sees(page, 'Hello, Anna');
+    line.isDead = true;
+    const diedAt = Date.now();
+    await page.locator('input').fill('anna@example.org');
+    await page.locator('input').blur();
+    await page.waitForSelector('.app-offline-screen.visible');
+    expect(Date.now() - diedAt).toBeLessThan(18_000); // 15 s, and what a busy machine takes
+    line.isDead = false;
+    await page.waitForSelector('.app-offline-screen', { state: 'detached' });
+    await sees(page, 'Hello, Anna');
+    await expect.poll(() => page.locator('input').inputValue()).toBe('anna@example.org');
+    line.close();
+  }, 90_000);
 
   test('a screen is shared, comes back after a reload and a lost connection, and starts anew with its process', async () => {
     const page = await open(new URL('/', host.address).href);

@@ -14,15 +14,16 @@ export async function openLine(to: number): Promise<Line> {
     const far = connect(to, 'localhost');
     const carry = (from: Socket, other: Socket): void => {
       ends.add(from);
-      let isLost = false; // what was swallowed is missing for good, so nothing that follows makes sense
+      let isBroken = false;
       from.on('data', (bytes) => {
-        isLost ||= line.isDead;
-        if (!isLost) other.write(bytes);
+        isBroken ||= line.isDead || other.destroyed;
+        if (!isBroken) other.write(bytes);
+        else if (!line.isDead) from.destroy(); // as soon as it can be told
       });
-      from.on('error', () => other.destroy());
+      from.on('error', () => {});
       from.on('close', () => {
         ends.delete(from);
-        if (!isLost && !line.isDead) other.destroy();
+        if (!line.isDead) other.destroy();
       });
     };
     carry(near, far);

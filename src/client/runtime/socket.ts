@@ -46,9 +46,9 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
   Client.socket = socket;
   const typed = new Typed(sid);
   const send = (events: readonly UiEvent[]): void => {
-    const acknowledged = typed.keep(events);
     // The page that starts anew brings along what was typed until then, and nothing else.
-    if (!replacement) socket.emit('appmsg', { appid, sid, events }, acknowledged);
+    if (!replacement) socket.emit('appmsg', { appid, sid, events }, () => typed.forget(events));
+    typed.keep(events);
   };
   Client.proxy = {
     send(_, events) {

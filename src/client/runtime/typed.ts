@@ -36,13 +36,20 @@ export class Typed {
     return this.kept;
   }
 
-  /** Gives what to call when the host has got the events. */
-  keep(events: readonly UiEvent[]): () => void {
+  keep(events: readonly UiEvent[]): void {
     const typed = events.filter(isTyped);
-    if (!typed.length) return () => {};
-    const names = new Set(typed.map(nameOf));
-    this.store([...this.kept.filter((event) => !names.has(nameOf(event))), ...typed]);
-    return () => this.store(this.kept.filter((event) => !typed.includes(event)));
+    if (!typed.length) return;
+    const latest = new Map(this.kept.map((event) => [nameOf(event), event]));
+    for (const event of typed) {
+      latest.delete(nameOf(event)); // it comes after the others now
+      latest.set(nameOf(event), event);
+    }
+    this.store([...latest.values()]);
+  }
+  /** The host has got them. */
+  forget(events: readonly UiEvent[]): void {
+    const left = this.kept.filter((event) => !events.includes(event));
+    if (left.length < this.kept.length) this.store(left);
   }
 
   private store(kept: UiEvent[]): void {

@@ -1,4 +1,5 @@
 import type { ToastOptions } from '../../../shared/wire/popup-options.ts';
+import { noteOpening } from '../../runtime/frame/touches.ts';
 import { appContainer } from '../../runtime/namespace.ts';
 import { addLook } from '../../ui/look.ts';
 import { make } from '../make.ts';
@@ -17,6 +18,7 @@ export function createToast(options: Opening<ToastOptions>, done?: () => void): 
   toast.setAttribute('role', 'status');
   if (options.style) addLook(toast, options.style);
   const close = (): void => {
+    if (toast.classList.contains('leaving')) return;
     leave(toast);
     setTimeout(() => {
       toast.remove();
@@ -27,10 +29,10 @@ export function createToast(options: Opening<ToastOptions>, done?: () => void): 
     const caption = make('span', 'button-inner', closeButtonText);
     const button = make('button', 'toast-button disable-hover button button-clear', caption);
     button.type = 'button';
-    registerClickListener({ id: 'popup' }, button);
-    button.addEventListener('click', close, { once: true });
+    registerClickListener({ id: 'popup', myClick: close }, button);
     container.append(button);
   } else setTimeout(close, duration || usualDuration);
   appContainer().append(toast);
   enter(toast);
+  noteOpening(toast);
 }

@@ -35,7 +35,7 @@ export interface ClientNamespace {
   useAnimationFrame?: boolean;
   isTestAuto?: boolean;
   rafId?: number | undefined;
-  /** Writes every command and event to the console. */
+  /** Writes every command to the console, when it comes and when it runs, and every event. */
   logcmd?: boolean;
   clientRole?: string;
   clientType?: string;

@@ -20,7 +20,8 @@ import * as touches from './touches.ts';
 
 /**
  * The page's one frame: it takes the server's commands, sends the user's events and knows the open screens. Each command
- * without a target runs the operation here that bears its name; widget families put their popups in place of ours.
+ * without a target runs the operation here that bears its name; widget families put their popups in place of ours. The work is
+ * done in the files beside this one.
  */
 export class MainFrame {
   readonly views: View[] = [];

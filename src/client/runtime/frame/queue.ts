@@ -5,12 +5,31 @@ import { purge } from './purge.ts';
 
 /** The road of commands from the channel to the widgets: in slices that leave the page time to paint. */
 
+/** What a command without a target may run of the frame. */
+const frameCommands = new Set([
+  ...['openView', 'closeView', 'activateView', 'loadStyle'],
+  ...['alert', 'confirm', 'prompt', 'popup', 'closePopup'],
+  ...['setCookie', 'startWithCookies', 'open', 'terminate', 'leave', 'historyPush', 'postMessage', 'getIP'],
+  ...[
+    'setClientProperties',
+    'setWebRTCProperties',
+    'callOwner',
+    'closeGuest',
+    'closeOwnerRtc',
+    'restoreCall',
+  ],
+  ...['setPhDevice', 'consoleTest', 'sendExceptionToTestAuto'],
+  ...['getTaggingDataResults', 'setTaggingData', 'sendMessageToTestAuto'],
+  ...['isFeedbackEnabledResponse', 'showAddFeedbackPopup', 'feedbackCommandResponse'],
+]);
+
 /** A run gives the page its turn after so many milliseconds. */
 const slice = 10;
 
 export function processRequest(frame: MainFrame, commands: UiCommand[]): void {
   frame.history.answered();
   if (!isOffline()) frame.translate(commands);
+  if (Client.logcmd) for (const command of commands) write('comes', command);
   const last = commands.at(-1);
   if (last && !last.obj && last.id === 'terminate') frame.cmdCache.push(last);
   else {
@@ -21,6 +40,10 @@ export function processRequest(frame: MainFrame, commands: UiCommand[]): void {
   if (!onFrames) frame.processCache();
   awaitFrame(frame);
 }
+
+/** One that comes and never runs was replaced by a later one, or waits for its target's files. */
+const write = (what: string, { obj, id, cnt, content }: UiCommand): void =>
+  console.warn(what, obj, id, cnt ?? content);
 
 /** What is left runs with the next frame; a paused queue goes on when its files have loaded. */
 function awaitFrame(frame: MainFrame): void {
@@ -58,7 +81,7 @@ function run(frame: MainFrame): void {
   let reported = false;
   while (frame.cmdCache.length) {
     const command = frame.cmdCache.shift()!; // off the queue first, so that a failing one does not run again
-    if (Client.logcmd) console.warn(frame.cmdSeq, command.obj, command.id, command.cnt);
+    if (Client.logcmd) write(`runs ${frame.cmdSeq}`, command);
     try {
       frame.processCommand(command);
     } catch (error) {
@@ -97,7 +120,7 @@ function report(frame: MainFrame, { id }: UiCommand, thrown: unknown): void {
 export function processCommand(frame: MainFrame, command: UiCommand): void {
   const { obj, id = '', cnt, txt } = command;
   if (!obj) {
-    const operation = operationOf(frame, id);
+    const operation = frameCommands.has(id) ? operationOf(frame, id) : undefined;
     if (!operation) throw new Error(`The frame has no operation ${id}`);
     operation.call(frame, cnt);
   } else if (obj.startsWith('device-')) frame.device.processRequest(command);

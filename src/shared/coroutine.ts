@@ -23,6 +23,7 @@ export interface Flow {
 }
 let flow: Flow | undefined;
 
+/** A plain callback, as of a timer or a promise, has lost the flow in which it was made. */
 export const currentFlow = (): Flow | undefined => flow;
 
 /** Goes on in another flow for the length of the work. */

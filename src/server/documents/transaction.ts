@@ -1,6 +1,6 @@
 import { currentFlow, inFlow, type Waiting } from '../../shared/coroutine.ts';
 import { Single } from '../database/connection/single.ts';
-import { endOfTransaction, isInside, type TransactionFlow } from '../database/connection/transaction.ts';
+import { isInside, type TransactionFlow } from '../database/connection/transaction.ts';
 import type { Database } from '../database/database.ts';
 import type { SqlClient } from '../database/model/dialect.ts';
 
@@ -44,14 +44,14 @@ function end({ parts }: Level, committed: boolean): void {
 /** Transactions that the app has begun itself. */
 const begun = new WeakMap<SqlClient, Level>();
 
-/** The level in which the caller works; null when the transaction is somebody else's, nothing without a transaction. */
-function levelIn(store: Database): Level | null | undefined {
+/** The level in which the caller works; nothing when it is in no transaction, or when that is somebody else's. */
+function levelIn(store: Database): Level | undefined {
   const { transaction } = store;
   if (!transaction) return undefined;
   for (let flow = currentFlow(); flow; flow = flow.within) {
     if ((flow as Partial<Level>).client === transaction) return flow as Level;
   }
-  if (!isInside(store)) return null;
+  if (!isInside(store)) return undefined;
   const known = begun.get(transaction);
   if (known) return known;
   const level = newLevel(transaction);
@@ -67,8 +67,7 @@ export function* whole(store: Database, work: Work, outcome: Outcome): Generator
   for (;;) {
     const level = levelIn(store);
     if (level) return yield* inTurn(level, () => behindSavepoint(store, level, work, outcome));
-    if (level === null) yield* endOfTransaction(store);
-    else if (yield* inFlow({ within: currentFlow() }, begin(store))) {
+    if (yield* inFlow({ within: currentFlow() }, begin(store))) {
       return yield* inTransaction(store, work, outcome);
     }
   }

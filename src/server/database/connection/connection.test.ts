@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { databaseSession } from '../../../../test/database/session.ts';
+import { outcome } from '../../../../test/setup/waiting.ts';
 import { settled } from '../../../shared/coroutine.ts';
 import { publish } from '../../core/namespace.ts';
 import { Database } from '../database.ts';
@@ -134,6 +135,21 @@ test('begins in the same turn share one transaction', async () => {
   expect(db.calls.slice(-3)).toEqual(['1', 'commit', 'release']);
   expect(warnings).toEqual(['begin called in transaction', 'rollback called out transaction']);
   expect(db.pendingOperations).toBe(0);
+});
+
+test('a begin from outside an open transaction waits for its end', async () => {
+  const db = FakeDatabase.make();
+  const work = (sql: string, action: 'commitTransaction' | 'rollbackTransaction') =>
+    outcome(
+      (function* () {
+        yield* db.beginTransaction();
+        yield* db.executeSQL(sql, false);
+        yield* db[action]();
+      })(),
+    );
+  await Promise.all([work('1', 'commitTransaction'), work('2', 'rollbackTransaction')]);
+  const inTransaction = (sql: string, end: string) => ['open', 'begin', sql, end, 'release'];
+  expect(db.calls).toEqual([...inTransaction('1', 'commit'), ...inTransaction('2', 'rollback')]);
 });
 
 test('a connection in an unknown state is not used again', async () => {

@@ -23,7 +23,7 @@ export function isInside({ transaction, transactionFlow }: Database): boolean {
 
 const patience = 30_000;
 
-export function endOfTransaction(db: Database): Generator<unknown, void, any> {
+function endOfTransaction(db: Database): Generator<unknown, void, any> {
   return wait<void>((resume) => {
     let waiting = true;
     const goOn = (error?: unknown): void => {
@@ -33,34 +33,41 @@ export function endOfTransaction(db: Database): Generator<unknown, void, any> {
       nextTurn(() => resume(undefined, error)); // whoever has ended it finishes first
     };
     const timer = after(patience, () =>
-      goOn(new Error(`Another change has kept ${db.name} for more than ${patience / 1000} seconds`)),
+      goOn(
+        new Error(
+          `Another change has kept ${db.name} for more than ${patience / 1000} seconds. If it is the caller's own, ` +
+            'this was asked for in a plain callback, which nobody can tell belongs to it: use a waiting method',
+        ),
+      ),
     );
     db.endTransactionCallback.push(() => goOn());
   });
 }
 
+/** Whether a transaction is open, or begins, that is not the caller's. */
+const isHeld = (db: Database): boolean =>
+  db.beginning.running || (db.transaction !== undefined && !isInside(db));
+
 /** Lets a write wait for a transaction that is not its own: it would be undone with it, although it was answered. */
 export function* outsideOthers(db: Database): Generator<unknown, void, any> {
-  for (;;) {
-    if (db.beginning.running) yield* db.beginning.ended();
-    else if (db.transaction && !isInside(db)) yield* endOfTransaction(db);
-    else return;
-  }
+  while (isHeld(db)) yield* db.beginning.running ? db.beginning.ended() : endOfTransaction(db);
 }
 
-/** Begins a transaction; false when there was one already, which the caller has joined and must not end. */
+/**
+ * Begins a transaction; false when the caller is in one already, which it must not end. Somebody else's is waited for:
+ * what is written behind its end would be in none.
+ */
 export function* begin(db: Database): Generator<unknown, boolean, any> {
   for (;;) {
     const record = db.log(`Begin transaction${db.transaction ? ' (already in transaction)' : ''}`);
-    if (db.transaction) {
+    if (isHeld(db)) yield* outsideOthers(db);
+    else if (db.transaction) {
       db.app?.dttobj?.addWarning('', 'begin called in transaction');
       return false;
-    }
-    if (!db.beginning.running) {
+    } else {
       yield* db.beginning.run(start(db, record));
       return true;
     }
-    yield* db.beginning.ended();
   }
 }
 

@@ -6,7 +6,8 @@ import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
 async function startEngine(): Promise<Engine> {
   Object.assign(globalThis, { sqlite3ApiConfig: { warn() {} } });
   const sqlite = await initSqlite();
-  return new Engine(sqlite, () => new sqlite.oo1.DB(':memory:'));
+  // Some phones enforce foreign keys unless they are told not to.
+  return new Engine(sqlite, () => new sqlite.oo1.DB(':memory:').exec('pragma foreign_keys = on'));
 }
 
 /** Gives the test file a phone's databases: the same engine as in a page, in memory, and empty at first. */

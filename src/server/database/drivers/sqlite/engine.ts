@@ -4,6 +4,12 @@ import type { Row } from '../../model/query.ts';
 
 type Values = NonNullable<Parameters<Database['exec']>[0] & object>['bind'];
 
+/**
+ * The first statement on every connection. A table that is built anew is dropped on the way, and where foreign keys are
+ * enforced the rows that refer to it would go, too.
+ */
+export const withoutForeignKeys = 'pragma foreign_keys = off';
+
 interface OpenDatabase {
   database: Database;
   count: number;
@@ -25,7 +31,7 @@ export class Engine {
   open(name: string): void {
     const present = this.#open.get(name);
     if (present) present.count++;
-    else this.#open.set(name, { database: this.#create(name), count: 1 });
+    else this.#open.set(name, { database: this.#create(name).exec(withoutForeignKeys), count: 1 });
   }
 
   close(name: string): void {

@@ -1,6 +1,7 @@
 import type { Resumer } from '../../../../shared/coroutine.ts';
 import type { SqlResult } from '../../model/dialect.ts';
 import type { Row } from '../../model/query.ts';
+import { withoutForeignKeys } from './engine.ts';
 import type { OpenStore } from './pool.ts';
 
 /** The phone's own SQLite, as the session's device object reaches it. */
@@ -29,6 +30,7 @@ export const nativeStore =
   (plugin: SqlitePlugin): OpenStore =>
   async (name) => {
     const id = await answer<string>((done) => plugin.openDatabase(name, done));
+    await answer((done) => plugin.query(id, withoutForeignKeys, [], done));
     return {
       async run(sql, parameters): Promise<SqlResult> {
         const result = await answer<PluginResult>((done) => plugin.query(id, sql, parameters, done));

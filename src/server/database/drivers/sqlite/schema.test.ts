@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { describeClubTables } from '../../../../../test/database/club.ts';
-import { describeSchemaChanges } from '../../../../../test/database/schemas.ts';
+import { describeClubTables, read, write } from '../../../../../test/database/club.ts';
+import { describeSchemaChanges, field, table } from '../../../../../test/database/schemas.ts';
 import { databaseSession } from '../../../../../test/database/session.ts';
 import { useSQLite } from '../../../../../test/setup/sqlite.ts';
 import { outcome } from '../../../../../test/setup/waiting.ts';
 import { clubDatabase } from '../../../../app/schema/db-corvalle.ts';
+import type { FieldJson, SchemaJson } from '../../model/schema.ts';
 import { SQLite } from './sqlite.ts';
 
 useSQLite();
@@ -19,4 +20,21 @@ test("the class's own operations reach the session's object", async () => {
   expect(getDefaultInstance).toHaveBeenCalledWith('DBCorvalle');
 });
 
-describeSchemaChanges((schema) => Object.assign(new SQLite(databaseSession()), { schema }));
+const open = (schema: SchemaJson): SQLite => Object.assign(new SQLite(databaseSession()), { schema });
+describeSchemaChanges(open);
+
+test('a table that is built anew keeps the rows that refer to it', async () => {
+  const b = table('B', [field('r', { datatype: 'i' })], {
+    fks: [{ name: 'r', t: 'A', dr: 'c', refs: { r: 'ID' } }],
+  });
+  const schemaOf = (more: Partial<FieldJson>): SchemaJson => ({
+    name: 'DBRebuilt',
+    tables: [table('A', [field('x', more)]), b],
+  });
+  const db = open(schemaOf({}));
+  await outcome(db.updateSchema());
+  await write(db, 'insert into A values (1, 7)');
+  await write(db, 'insert into B values (1, 1)');
+  await outcome(open(schemaOf({ datatype: 'i' })).updateSchema());
+  expect(await read(db, 'B', { r: 'i' })).toEqual([{ r: 1 }]);
+});

@@ -34,7 +34,7 @@ const types: [FieldJson['datatype'], FieldJson['datatype'], Partial<FieldJson>, 
     'b',
     'vc',
     { maxlen: 1 },
-    ["set data type varchar(1) using cast(case x when true then '1' when false then '0' end as varchar(1))"],
+    ["set data type varchar(1) using case x when true then '1' when false then '0' end"],
   ],
   ['dt', 'i', { maxlen: 10 }, ['set data type bigint using cast(extract(epoch from x) as bigint)']],
   [

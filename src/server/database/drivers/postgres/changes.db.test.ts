@@ -20,6 +20,8 @@ function open(schema: SchemaJson): Postgres {
 
 describeSchemaChanges(open);
 
+const uuid = '6f9619ff-8b86-4011-b42d-00c04fc964ff';
+
 /** From one type to another: a value before as SQL, and after. */
 const conversions: [Partial<FieldJson>, Partial<FieldJson>, string, unknown][] = [
   [{ datatype: 'vc' }, { datatype: 'i' }, "'7'", 7],
@@ -30,6 +32,10 @@ const conversions: [Partial<FieldJson>, Partial<FieldJson>, string, unknown][] =
   [{ datatype: 'i' }, { datatype: 'dt' }, '86400', new Date('1970-01-02T00:00:00Z')],
   [{ datatype: 'i', maxlen: 1 }, { datatype: 'b' }, '2', true],
   [{ datatype: 'vc', maxlen: 5 }, { datatype: 'vc' }, "'abc'", 'abc'],
+  [{ datatype: 'cl' }, { datatype: 'vc', maxlen: 3 }, "'abc'", 'abc'],
+  [{ datatype: 'id' }, { datatype: 'vc', maxlen: 36 }, `'${uuid}'`, uuid],
+  [{ datatype: 'vc' }, { datatype: 'id' }, `'${uuid}'`, uuid],
+  [{ datatype: 'i' }, { datatype: 'ai' }, '-3', -3],
   [{ datatype: 'i', defval: '0' }, { datatype: 'ai' }, '7', 7],
   [{ datatype: 'vc' }, { datatype: 'ai' }, "'7'", 7],
   [{ datatype: 'ai' }, { datatype: 'ai', maxlen: 12 }, '7', 7],
@@ -40,20 +46,37 @@ const conversions: [Partial<FieldJson>, Partial<FieldJson>, string, unknown][] =
 test.each(conversions)('%j becomes %j', async (was, now, before, after) => {
   const schemaOf = (type: Partial<FieldJson>): SchemaJson => ({
     name: 'DBTypes',
-    tables: [table('T', [field('x', type)])],
+    tables: [table("Dell'età", [field('x', type)])],
   });
   const old = open(schemaOf(was));
   await outcome(old.updateSchema());
-  await write(old, `insert into T values (1, ${before})`);
+  const name = old.quote("Dell'età");
+  await write(old, `insert into ${name} values (1, ${before})`);
   const db = open(schemaOf(now));
   await outcome(db.updateSchema());
   expect(await pending(db)).toEqual([]);
-  expect(await read(db, 'T', { x: now.datatype as DataType })).toEqual([{ x: after }]);
+  expect(await read(db, name, { x: now.datatype as DataType })).toEqual([{ x: after }]);
   if (now.datatype === 'ai') {
-    await write(db, 'insert into T (ID) values (2)');
-    expect(await read(db, 'T', { x: 'ai' })).toContainEqual({ x: was.datatype === 'ai' ? 1 : 8 });
+    await write(db, `insert into ${name} (ID) values (2)`);
+    const first = was.datatype === 'ai' || Number(after) < 1;
+    expect(await read(db, name, { x: 'ai' })).toContainEqual({ x: first ? 1 : 8 });
   }
   await outcome(open({ name: 'DBTypes', tables: [] }).updateSchema());
+});
+
+test.each<[Partial<FieldJson>, string]>([
+  [{ datatype: 'cl' }, "'a long text'"],
+  [{ datatype: 'i' }, '1234567'],
+])('%j is not cut to fit a short text', async (was, value) => {
+  const schemaOf = (type: Partial<FieldJson>): SchemaJson => ({
+    name: 'DBShort',
+    tables: [table('S', [field('x', type)])],
+  });
+  await outcome(open(schemaOf(was)).updateSchema());
+  const db = open(schemaOf({ datatype: 'vc', maxlen: 6 }));
+  await write(db, `insert into S values (1, ${value})`);
+  await expect(outcome(db.updateSchema())).rejects.toThrow('too long');
+  await outcome(open({ name: 'DBShort', tables: [] }).updateSchema());
 });
 
 test('a time that the database has set is found again by its value', async () => {

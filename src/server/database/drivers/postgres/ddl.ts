@@ -94,6 +94,15 @@ const sequenceOf = (db: DdlContext, table: TableJson, field: FieldJson): string 
   return /^[a-z_]\w*$/.test(name) && name === name.toLowerCase() ? name : `"${name.replaceAll('"', '""')}"`;
 };
 
+const texts: readonly string[] = ['vc', 'c', 'cl', 'id'];
+
+/** A field as a value of its new type. For a text there is no cast: that would cut off what is too long. */
+function recast(name: string, from: FieldJson, to: FieldJson, type: string): string {
+  const value = converted(name, from, to);
+  const isText = texts.includes(to.datatype) && type !== 'uuid';
+  return isText ? value : `cast(${value} as ${type})`;
+}
+
 /** A field in terms of another datatype. */
 function converted(name: string, from: FieldJson, to: FieldJson): string {
   const [source, target] = [classDT(from.datatype), classDT(to.datatype)];
@@ -115,7 +124,7 @@ function changeType(db: DdlContext, table: TableJson, field: FieldJson, was: Fie
     ...(isOther && oldDefault !== undefined && oldDefault !== fieldDefault(db, field)
       ? [`${alter} drop default`]
       : []),
-    `${alter} set data type ${type}${isOther ? ` using cast(${converted(name, was, field)} as ${type})` : ''}`,
+    `${alter} set data type ${type}${isOther ? ` using ${recast(name, was, field, type)}` : ''}`,
   ];
 
   if (field.datatype !== 'ai') {
@@ -125,6 +134,7 @@ function changeType(db: DdlContext, table: TableJson, field: FieldJson, was: Fie
     ];
   }
   const type = bySize(integers, fieldLength(field));
+  const regclass = db.dialect.textLiteral(sequence);
   if (!isOther) {
     if (type === bySize(integers, fieldLength(was))) return [];
     return [...setType(type), `alter sequence if exists ${sequence} as ${type}`];
@@ -134,8 +144,9 @@ function changeType(db: DdlContext, table: TableJson, field: FieldJson, was: Fie
     `create sequence ${sequence}`,
     ...(db.dbnamePrefix ? [`alter sequence ${sequence} owner to ${quote(db, db.dbnamePrefix)}`] : []),
     `alter sequence ${sequence} owned by ${owner}.${name}`, // it goes when the field goes
-    `select setval('${sequence}', (select max(${name}) from ${owner}))`,
-    `${alter} set default nextval('${sequence}')`,
+    // A sequence begins with 1, and takes nothing below.
+    `select setval(${regclass}, max(${name})) from ${owner} having max(${name}) > 0`,
+    `${alter} set default nextval(${regclass})`,
   ];
 }
 

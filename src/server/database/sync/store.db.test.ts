@@ -63,6 +63,17 @@ test('sessions that store into a new handler at the same moment share its table'
   expect(new Set(ids(messages))).toEqual(new Set([2, 3, 4, 5]));
 });
 
+test('a table that was made in a transaction and rolled back is made again', async () => {
+  const db = open();
+  await outcome(db.beginTransaction());
+  await outcome(db.syncStoreMessage('Undone', { body: 1 }));
+  await outcome(db.rollbackTransaction());
+  await outcome(db.beginTransaction());
+  expect(await outcome(db.syncStoreMessage('Undone', { body: 2 }))).toBe(true);
+  await outcome(db.commitTransaction());
+  expect(await outcome(db.syncLoadMessages('Undone', { fromId: 2 }))).toMatchObject([{ body: 2 }]);
+});
+
 test('a handler name that is none fails without SQL', async () => {
   const db = open();
   const run = vi.spyOn(db, '_executeSQL');

@@ -91,6 +91,11 @@ export function* syncCheckTable(db: Database, handler: string): Generator<unknow
     try {
       yield* syncCreateTable(db, handler);
       stands = true;
+      if (db.isInTransaction()) {
+        db.endTransactionCallback.push((committed) => {
+          if (!committed) checks[handler] = false; // the table has gone with the transaction
+        });
+      }
     } catch (error) {
       log('WARN', `Table of stored messages not created: ${String(error)}`, 'Database.syncCheckTable', {
         handler,
@@ -181,7 +186,7 @@ export function* syncInsertIntoTable(
     const result = yield* runQuery(db, { type: 'i', table, counter: 'id', select });
     message.id = id ?? Number(result.insertId);
   } catch (error) {
-    checksOf(db)[handler] = false; // the table may have gone with a transaction that was rolled back
+    checksOf(db)[handler] = false; // the table may be gone
     throw error;
   }
 }

@@ -61,8 +61,9 @@ function poolOf({ Pool, types }: typeof pg, connection: string): pg.Pool {
         getTypeParser: (id, format) => parsers.get(id) ?? types.getTypeParser(id, format),
       } as pg.CustomTypesConfig,
     });
-    // Without a listener, the loss of an idle connection would end the process.
-    pool.on('error', connectionLost);
+    // Without a listener at every moment of its life, the loss of a connection would end the process.
+    pool.on('connect', (client) => client.on('error', connectionLost));
+    pool.on('error', () => {}); // the same losses once more
     pools.set(connection, pool);
   }
   return pool;
@@ -86,15 +87,16 @@ export async function connect(connection: string): Promise<SqlClient> {
 class PostgresClient implements SqlClient {
   readonly #client: pg.PoolClient;
   readonly #queue = new Queue();
+  /** The server has ended the connection; the client gets to know it a moment later. */
+  #isCut = false;
 
   constructor(client: pg.PoolClient) {
     this.#client = client;
-    client.on('error', connectionLost);
   }
 
   run(sql: string, parameters: readonly unknown[]): Promise<SqlResult> {
     return this.#queue.run(async () => {
-      const answer = await this.#client.query(sql, parameters as unknown[]);
+      const answer = await this.#ask(sql, parameters);
       return new PostgresResult(Array.isArray(answer) ? (answer.at(-1) as pg.QueryResult) : answer);
     });
   }
@@ -112,18 +114,22 @@ class PostgresClient implements SqlClient {
     await this.#command('rollback');
   }
   #command(sql: string): Promise<string> {
-    return this.#queue.run(async () => (await this.#client.query(sql)).command);
+    return this.#queue.run(async () => (await this.#ask(sql)).command);
+  }
+  async #ask(sql: string, parameters?: readonly unknown[]): Promise<pg.QueryResult> {
+    try {
+      return await this.#client.query(sql, parameters as unknown[]);
+    } catch (error) {
+      this.#isCut ||= (error as { severity?: string }).severity === 'FATAL';
+      throw error;
+    }
   }
 
   release(): Promise<void> {
-    return this.#queue.run(() => this.#leave());
+    return this.#queue.run(() => this.#client.release(this.#isCut));
   }
   async destroy(): Promise<void> {
-    this.#leave(true);
-  }
-  #leave(forGood?: boolean): void {
-    this.#client.off('error', connectionLost);
-    this.#client.release(forGood);
+    this.#client.release(true);
   }
 }
 

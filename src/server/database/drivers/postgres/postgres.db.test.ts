@@ -160,6 +160,14 @@ test('a connection closed inside a transaction takes nothing into the next one',
   expect(await read(db, "select * from Partecipanti where Nome = 'C'")).toEqual([]);
 });
 
+test('a connection that the server has cut is not used again', async () => {
+  const db = open();
+  for (let i = 0; i < 10; i++) {
+    await expect(read(db, 'select pg_terminate_backend(pg_backend_pid())')).rejects.toThrow('terminating');
+    expect(await read(db, 'select 1 as n')).toEqual([{ n: 1 }]);
+  }
+});
+
 test('a lost connection fails what runs on it, and the next statement gets another', async () => {
   const [db, other] = [open(), open()];
   await outcome(db.beginTransaction());

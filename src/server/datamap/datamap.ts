@@ -234,8 +234,9 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   set position(position: unknown) {
     this.setPosition(position);
   }
-  setPosition(position?: unknown): void {
-    rows.setPosition(this, position);
+  /** A list grows until it shows the row, unless the current row has only moved. */
+  setPosition(position?: unknown, hasMoved?: boolean): void {
+    rows.setPosition(this, position, hasMoved);
   }
   checkChangeRow(): void {
     const { row, oldRow } = this;

@@ -179,7 +179,7 @@ export function planDataChange(map: AnyMap, unset: unknown): void {
 // ---- The current row ----
 
 /** Keeps the position within the visible rows and tells everybody who shows the current row. */
-export function setPosition(map: AnyMap, wanted: unknown): void {
+export function setPosition(map: AnyMap, wanted: unknown, hasMoved = false): void {
   const count = map.uiRows.length as number;
   const before = map._position;
   const given = wanted === undefined ? before : Number.parseInt(String(wanted), 10);
@@ -192,7 +192,7 @@ export function setPosition(map: AnyMap, wanted: unknown): void {
   }
   if (map.onPositionChange(before, position) === false) return;
   map._position = position;
-  if (map.template) showPosition(map, position);
+  if (map.template) showPosition(map, position, hasMoved);
   const row = map.row as DataRow | null;
   if (row) {
     row.updateElement();
@@ -208,11 +208,12 @@ export function setPosition(map: AnyMap, wanted: unknown): void {
   map.checkChangeRow();
 }
 
-function showPosition(map: AnyMap, position: number | null): void {
-  const { pageSize, oldRow } = map;
+function showPosition(map: AnyMap, position: number | null, hasMoved: boolean): void {
+  const { pageSize, oldRow, useWindow } = map;
   const listBox = map.schema?.listBox as { position?: number | null } | null | undefined;
   if (listBox) listBox.position = position;
-  if (!map.useWindow && pageSize > 0 && position !== null && position >= map.currentPageSize) {
+  const grows = !useWindow && !hasMoved && pageSize > 0;
+  if (grows && position !== null && position >= map.currentPageSize) {
     map.currentPageSize = (Math.floor(position / pageSize) + 1) * pageSize;
   }
   oldRow?.updateElement();

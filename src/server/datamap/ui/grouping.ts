@@ -78,7 +78,7 @@ export function changeGroup(map: AnyMap, row: DataRow): boolean {
   const current = map.row as DataRow | null;
   map.updateElementsInvisibleRow(row);
   map.updateElementsVisibleRow(row, { position: map.findRowPosition(row) });
-  if (current) map.position = current.position;
+  if (current) map.setPosition(current.position, true);
   return true;
 }
 

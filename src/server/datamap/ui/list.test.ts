@@ -139,6 +139,18 @@ describe.each([0, 5])('whatever happens, with pages of %i rows,', (pageSize) => 
   });
 });
 
+test('a current row that goes to a far group takes no pages along', async () => {
+  const map = client.session.show(Between).eventi as DataMap;
+  Object.assign(map, { pageSize: 5, groupBy: 'Tipo' });
+  for (let i = 0; i < 60; i++) map.add({ Tipo: i < 30 ? 'a' : 'b', Titolo: String(i) });
+  map.position = 0;
+  await client.settle();
+  const row = map.row!;
+  await client.after(() => (row['Tipo'] = 'b'));
+  expect([map.row, row.position]).toEqual([row, 29]);
+  expect(shown().filter((text) => Number(text))).toEqual(['1', '2', '3', '4', '5']);
+});
+
 const { template: _, fills: _fills, ...totals } = grouped;
 const heads = [{ class: 'Container', name: 'testa', children: [header] }, footer] as const;
 

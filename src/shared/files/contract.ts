@@ -89,6 +89,7 @@ export interface HttpRequestOptions {
 export interface HttpResponse {
   status?: number;
   headers?: Record<string, string | string[] | undefined>;
+  /** A server leaves it out of a large download, whose content stands in `file`. */
   body?: any;
   /** What kept the request from being answered. */
   error?: Error;

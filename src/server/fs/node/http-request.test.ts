@@ -1,11 +1,13 @@
-import { mkdtemp, mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { outcome } from '../../../../test/files/outcome.ts';
+import type { HttpResponse } from '../../../shared/files/contract.ts';
 import { NodeDriver } from './node-driver.ts';
 
 const size = 30_000_000;
@@ -14,6 +16,11 @@ let fs: NodeDriver;
 /** Takes what it is sent slowly. */
 const server = http.createServer((request, response) => {
   void (async () => {
+    if (request.url === '/half') {
+      const packed = gzipSync(Array.from({ length: 1000 }, (_, i) => i).join());
+      return response.writeHead(200, { 'content-encoding': 'gzip' }).end(packed.subarray(0, 500));
+    }
+    if (request.method === 'GET') return response.end(Buffer.alloc(Number(request.url!.slice(1))));
     let received = 0;
     for await (const piece of request) {
       if ((received += (piece as Buffer).length) < 1_000_000) await setTimeout(60);
@@ -50,7 +57,30 @@ test('an upload tells how much has gone out, and stops when it is told to', asyn
 
   url.onUploadProgress = () => false;
   expect(await outcome(url.upload(fs.file('big')))).toEqual({ error: new Error('request aborted') });
+  url.onUploadProgress = () => {
+    throw new Error('the hook fails');
+  };
+  expect(await outcome(url.upload(fs.file('big')))).toEqual({ error: new Error('the hook fails') });
 }, 30_000);
+
+test('half a packed answer leaves the old file', async () => {
+  await writeFile(path.join(root, 'files/old'), 'old');
+  const response = (await outcome(fs.url(`${address}half`).download(fs.file('old')))) as HttpResponse;
+  expect([response.status, response.error?.message]).toEqual([undefined, 'unexpected end of file']);
+  expect(await readFile(path.join(root, 'files/old'), 'utf8')).toBe('old');
+});
+
+test('the answer of a download has what was stored, if that is small', async () => {
+  for (const [length, isThere] of [
+    [5, true],
+    [2_000_000, false],
+  ] as const) {
+    const file = fs.file('down');
+    const response = (await outcome(fs.url(`${address}${length}`).download(file))) as HttpResponse;
+    await writeFile(path.join(root, 'files/down'), 'changed later');
+    expect((response.body as Uint8Array | undefined)?.length).toBe(isThere ? length : undefined);
+  }
+});
 
 test('files are sent and stored only where their paths allow it', async () => {
   const { storage } = fs;

@@ -1,10 +1,9 @@
-import { createWriteStream, readFileSync } from 'node:fs';
+import { createWriteStream } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
-import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { constants, createUnzip } from 'node:zlib';
+import { createUnzip } from 'node:zlib';
 import type { HttpRequestOptions, HttpResponse, UrlRef } from '../../../shared/files/contract.ts';
 import {
   encodeFields,
@@ -42,7 +41,7 @@ export async function httpRequest(
     const response = await answerTo(new URL(address), {
       method: plan.method,
       headers: {
-        ...(options.gzip !== false && { 'accept-encoding': 'gzip, deflate' }),
+        ...(options.gzip !== false && { 'accept-encoding': 'gzip' }),
         ...plan.headers,
         ...(content && { 'content-length': String(content.length) }),
         ...(content?.type && { 'content-type': content.type }),
@@ -133,11 +132,31 @@ function tellUpload(
     const sent = Math.min(request.socket?.bytesWritten ?? 0, total);
     if (sent !== told) {
       told = sent;
-      if (url.onUploadProgress?.(sent, total) === false) stop.abort(new Error('request aborted'));
+      try {
+        if (url.onUploadProgress?.(sent, total) === false) throw new Error('request aborted');
+      } catch (error) {
+        stop.abort(error);
+      }
     }
-    if (request.writableFinished) clearInterval(ticks);
+    if (request.writableFinished || stop.signal.aborted) clearInterval(ticks);
   }, 250);
   return ticks;
+}
+
+/** Bytes up to which a download's content is also in the answer; more is read from the file. */
+const smallBody = 1_000_000;
+
+/** An answer without content may call itself packed; one that is cut short fails. */
+async function* unpacked(source: AsyncGenerator<Buffer, void>): AsyncGenerator<Buffer, void> {
+  const first = await source.next();
+  if (first.done) return;
+  const unzip = createUnzip();
+  const packed = async function* (): AsyncGenerator<Buffer, void> {
+    yield first.value;
+    yield* source;
+  };
+  pipeline(packed, unzip).catch(() => {}); // what reads from it gets the error
+  yield* unzip as AsyncIterable<Buffer>;
 }
 
 async function received(
@@ -158,20 +177,23 @@ async function received(
     }
   };
   const isPacked = options.gzip !== false && /^(x-)?gzip$|^deflate$/i.test(headers['content-encoding'] ?? '');
-  // An answer without content may call itself packed; one that was cut short has failed before it gets here.
-  const unpacked = isPacked ? createUnzip({ finishFlush: constants.Z_SYNC_FLUSH }) : new PassThrough();
-
-  if (target && status === 200) {
-    await replaceFile(target, (beside) => pipeline(response, told, unpacked, createWriteStream(beside)));
-    const answer: HttpResponse = { status, headers };
-    // Few ask for the bytes of a file that they have just stored, and they may be many.
-    return Object.defineProperty(answer, 'body', { get: () => new Uint8Array(readFileSync(target)) });
-  }
+  const content = isPacked ? unpacked(told(response)) : told(response);
 
   const pieces: Buffer[] = [];
-  await pipeline(response, told, unpacked, async (source: AsyncIterable<Buffer>) => {
-    for await (const piece of source) pieces.push(piece);
-  });
+  if (target && status === 200) {
+    let size = 0;
+    const kept = async function* (source: AsyncIterable<Buffer>): AsyncGenerator<Buffer, void> {
+      for await (const piece of source) {
+        if ((size += piece.length) <= smallBody) pieces.push(piece);
+        else pieces.length = 0;
+        yield piece;
+      }
+    };
+    await replaceFile(target, (beside) => pipeline(content, kept, createWriteStream(beside)));
+    return { status, headers, ...(size <= smallBody && { body: joinBytes(pieces) }) };
+  }
+
+  for await (const piece of content) pieces.push(piece);
   // The status tells the caller that there is no content; an empty file stands for it.
   if (target) await replaceFile(target, (beside) => writeFile(beside, '')).catch(() => {});
   const body = joinBytes(pieces);

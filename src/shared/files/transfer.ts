@@ -1,7 +1,7 @@
-import { generateUID36 } from '../ids.ts';
 import { fileRef, type FileOperations, type FileRef, type StoredRef } from './contract.ts';
 import { LineSplitter } from './lines.ts';
 import { besidePath, lastSegment } from './paths.ts';
+import { unfinishedName } from './unfinished.ts';
 
 /** Work on whole files over any storage, piece by piece, so that no single operation carries more. */
 export const pieceSize = 262_144;
@@ -73,7 +73,7 @@ export async function replaceContent(
   file: FileRef,
   pieces: AsyncIterable<Uint8Array> | Iterable<Uint8Array>,
 ): Promise<void> {
-  const beside = fileRef(file.type, besidePath(file.path, generateUID36()));
+  const beside = fileRef(file.type, besidePath(file.path, unfinishedName()));
   try {
     await storage.createFile(beside);
     await closing(storage, beside, async () => {

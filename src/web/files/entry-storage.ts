@@ -9,7 +9,7 @@ import type {
 import { isPlainName, lastSegment, pathInside } from '../../shared/files/paths.ts';
 import { bytesToWrite, decodeText } from '../../shared/files/text.ts';
 import { isStopped, readLines, stopLines } from '../../shared/files/transfer.ts';
-import { generateUID36 } from '../../shared/ids.ts';
+import { isForsaken, isUnfinished, unfinishedName } from '../../shared/files/unfinished.ts';
 import { Queue } from '../../shared/queue.ts';
 import {
   ask,
@@ -53,7 +53,10 @@ export function entryStorage(place: EntryPlace): EntryStorage {
     if (!root) {
       root = place.openRoot(type);
       roots.set(type, root);
-      root.catch(() => roots.delete(type));
+      root.then(
+        (folder) => removeForsaken(folder).catch(() => {}), // the next start tries again
+        () => roots.delete(type),
+      );
     }
     return root;
   };
@@ -88,7 +91,7 @@ export function entryStorage(place: EntryPlace): EntryStorage {
   const store = async (file: FileRef, content: Blob): Promise<void> => {
     const parent = await parentOf(file);
     const beside = await ask<FileEntry>((ok, fail) =>
-      parent.getFile(generateUID36(), { create: true }, ok, fail),
+      parent.getFile(unfinishedName(), { create: true }, ok, fail),
     );
     try {
       const writer = await writerOf(beside);
@@ -247,6 +250,7 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       for (let left = depth ?? 0; level.length && left >= 0; left--) {
         const entries = (await Promise.all(level.map(entriesIn))).flat();
         for (const { fullPath, isFile } of entries) {
+          if (isUnfinished(lastSegment(fullPath))) continue;
           found.push({ path: fullPath.replace(/^\//, ''), type: isFile ? 'file' : 'directory' });
         }
         level = entries.filter((entry) => !entry.isFile) as DirectoryEntry[];
@@ -265,6 +269,18 @@ export function entryStorage(place: EntryPlace): EntryStorage {
     },
   };
   return storage;
+}
+
+async function removeForsaken(folder: DirectoryEntry): Promise<void> {
+  for (const entry of await entriesIn(folder)) {
+    if (!entry.isFile) await removeForsaken(entry as DirectoryEntry);
+    else if (isUnfinished(lastSegment(entry.fullPath))) {
+      const { modificationTime } = await ask<{ modificationTime: Date }>((ok, fail) =>
+        entry.getMetadata(ok, fail),
+      );
+      if (isForsaken(modificationTime)) await ask<void>((ok, fail) => entry.remove(ok, fail));
+    }
+  }
 }
 
 /** A reader gives a large folder in parts. */

@@ -1,7 +1,5 @@
 import { constants, readFileSync, type WriteStream } from 'node:fs';
 import {
-  chmod,
-  copyFile,
   cp,
   mkdir,
   open,
@@ -19,10 +17,11 @@ import type { DirectoryRef, FileOperations, FileRef, ListedEntry } from '../../.
 import { besidePath, isPlainName, lastSegment } from '../../../shared/files/paths.ts';
 import { bytesToWrite, decodeText, isBytes } from '../../../shared/files/text.ts';
 import { put, readLines, stopLines } from '../../../shared/files/transfer.ts';
+import { isUnfinished } from '../../../shared/files/unfinished.ts';
 import { Queue } from '../../../shared/queue.ts';
 import { httpRequest } from './http-request.ts';
 import type { NodeDriver } from './node-driver.ts';
-import { replaceFile } from './replace-file.ts';
+import { replaceWithCopy } from './replace-file.ts';
 import { readZip, writeZip } from './zip.ts';
 
 /** The operations on a server's disk. A refused path never touches it. */
@@ -106,10 +105,7 @@ export function diskStorage(driver: NodeDriver): FileOperations {
       const status = await stat(source).catch(() => undefined);
       if (!status?.isFile()) throw new Error("Error: file to copy doesn't exist");
       if (source === target) return;
-      await replaceFile(target, async (beside) => {
-        await copyFile(source, beside);
-        await chmod(beside, status.mode | 0o200); // the copy of a read-only resource can be written
-      });
+      await replaceWithCopy(target, source);
     },
     async put(file, destination) {
       const isItself =
@@ -160,7 +156,8 @@ export function diskStorage(driver: NodeDriver): FileOperations {
       const source = readable(directory, 'Invalid paths');
       const target = writable(newDirectory, 'Invalid paths');
       if (!(await exists(source))) throw new Error(`Directory ${directory.path} doesn't exist`);
-      await cp(source, target, { recursive: true });
+      if (`${target}/`.startsWith(`${source}/`)) throw new Error('A folder is not copied into itself');
+      await copyFolder(source, target);
     },
     async readDirectory(directory, depth) {
       const entries = await listFolder(readable(directory), depth ?? 0);
@@ -286,6 +283,17 @@ const exists = (place: string): Promise<boolean> =>
     () => false,
   );
 
+/** Copies a folder's content over what the other folder has. Each file there is the old one or the new one, whole. */
+async function copyFolder(source: string, target: string): Promise<void> {
+  await mkdir(target, { recursive: true });
+  for (const entry of await readdir(source, { withFileTypes: true })) {
+    const [from, to] = [path.join(source, entry.name), path.join(target, entry.name)];
+    if (entry.isDirectory()) await copyFolder(from, to);
+    else if (!entry.isFile()) await cp(from, to); // a link stays one
+    else if (!isUnfinished(entry.name)) await replaceWithCopy(to, from);
+  }
+}
+
 /** The entries below a folder, down to a depth, sorted by their paths from there. */
 async function listFolder(
   folder: string,
@@ -295,7 +303,7 @@ async function listFolder(
   const entries: ListedEntry[] = [];
   const list = async (below: string, level: number): Promise<void> => {
     for (const entry of await readdir(path.join(folder, below), { withFileTypes: true })) {
-      if (isLeftOut(entry.name)) continue;
+      if (isUnfinished(entry.name) || isLeftOut(entry.name)) continue;
       const name = below + entry.name;
       const kind = entry.isSymbolicLink() ? await stat(path.join(folder, name)) : entry;
       entries.push({ path: name, type: kind.isFile() ? 'file' : 'directory' });

@@ -8,7 +8,7 @@ import { Session } from '../../src/server/core/session/session.ts';
 import { Analytics } from '../../src/server/diagnostics/analytics/analytics.ts';
 import { Feedback } from '../../src/server/diagnostics/feedback/feedback.ts';
 import { DTT } from '../../src/server/diagnostics/trace/dtt.ts';
-import { fileWork } from '../../src/server/diagnostics/trace/session-index.ts';
+import { fileWork } from '../../src/server/diagnostics/trace/file-work.ts';
 import { NodeDriver } from '../../src/server/fs/node/node-driver.ts';
 import { startProcess } from '../setup/session.ts';
 

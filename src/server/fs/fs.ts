@@ -36,6 +36,8 @@ export abstract class FS extends NamedOperations {
   getFileFullPath?(file: FileRef, done: (fullPath: string | undefined) => void): void;
   /** Writes bytes over those at a position and leaves the rest of the file as it is; only a server's disk can. */
   overwrite?(file: FileRef, bytes: Uint8Array, position: number): Promise<void>;
+  /** Adds bytes to a file, all of them or, when the disk is full, none; only a server's disk can. */
+  appendWhole?(file: FileRef, bytes: Uint8Array): Promise<void>;
 
   file(path?: string, type?: StorageKind, publicUrl?: string): File {
     return new File(this, type, path, publicUrl);

@@ -113,7 +113,8 @@ test('files take 500 entries, and the end of a session writes all', async () => 
   await eventually(() => expect(sizes()).toEqual(['500 closed', '500 closed', '200 closed']));
   expect([session.stats.events, session.analytics.enabled]).toEqual([[], false]);
 
-  const short = await collecting();
+  const short = recordedSession();
+  short.analytics.enabled = true; // its folder is not there yet
   log(short, 3);
   short.analytics.terminate();
   await eventually(() => expect(sizes()).toContain('003'));

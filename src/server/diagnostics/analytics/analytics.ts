@@ -64,6 +64,8 @@ export class Analytics implements Service {
   declare onPauseTimeStamp?: number | undefined;
   declare saveInterval?: Timer | undefined;
   declare private fileCheck?: Timer | undefined;
+  /** Ends when the folder is there, or can't be made. */
+  declare private folder?: Promise<void>;
   private isOn = false;
   private readonly saves = new Queue();
 
@@ -238,7 +240,7 @@ export class Analytics implements Service {
     const begin = (): void => {
       if (!processFiles()) return;
       this.fileCheck?.stop();
-      run(this.createDir(), () => {});
+      this.folder = new Promise((resolve) => run(this.createDir(), () => resolve()));
       App['sendAnalyticsInterval'] ??= every(uploadEvery, () => Analytics.staticSend());
     };
     this.fileCheck = every(lookForFilesEvery, begin);
@@ -263,9 +265,12 @@ export class Analytics implements Service {
 
   /** Writes what was collected, behind a save that runs. */
   save(options?: SaveOptions): void {
-    const { dir } = this;
-    if (!dir || !this.collects) return;
-    void this.saves.run(() => saveCollected(this, dir, options ?? {}));
+    const { folder } = this;
+    if (!folder || !this.collects) return;
+    void this.saves.run(async () => {
+      await folder; // a session may end at once
+      if (this.dir) await saveCollected(this, this.dir, options ?? {});
+    });
   }
 
   /** Notes until when the session was used. */

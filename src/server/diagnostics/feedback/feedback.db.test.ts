@@ -239,6 +239,11 @@ test('a screenshot goes up before its ticket, and clients hear when feedback is 
   expect(ran.mock.calls).toEqual([[{ idx: 1, screenshot: 'p' }], [{ idx: 1 }]]);
   expect(told).toHaveBeenCalledTimes(2);
 
+  const phoneless = { onTransfer: own };
+  Object.assign(session.device, { camera: phoneless });
+  session.getFeedbackScreenshot(request);
+  expect(phoneless).toEqual({ onTransfer: own });
+
   told.mockClear();
   Object.assign(session.feedback, { serverUrl: 'a', enabled: true });
   Object.assign(session.feedback, { enabled: true, serverUrl: 'b' });

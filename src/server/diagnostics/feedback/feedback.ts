@@ -16,7 +16,7 @@ interface Camera {
   onUpload?: unknown;
   onProgress?: unknown;
   onTransfer?: unknown;
-  getScreenshot(options: { upload: { url: unknown; cmd: unknown } }): void;
+  getScreenshot?(options: { upload: { url: unknown; cmd: unknown } }): void;
 }
 
 interface Transfer {
@@ -145,7 +145,7 @@ export class Feedback implements Service {
   screenshot(content: unknown): void {
     const { cmd, feedback, serverUrl: url, op } = fieldsOf(content);
     const camera = this.app.device.camera as unknown as Camera | undefined;
-    if (!camera) return this.tell({ op, err: { err: 'There is no camera' } });
+    if (!camera?.getScreenshot) return this.tell({ op, err: { err: 'There is no camera' } });
     const { onUpload, onProgress, onTransfer } = camera;
     camera.onUpload = camera.onProgress = () => {};
     camera.onTransfer = ({ responseText, error }: Transfer) => {

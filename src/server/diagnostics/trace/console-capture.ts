@@ -63,10 +63,14 @@ export function traceLine(output: Output, kind: ItemKind, values: unknown[]): vo
   });
 }
 
-const tagOf = (value: unknown): TraceTag | undefined =>
-  typeof value === 'object' && (value as Partial<TraceTag> | null)?.tag === 'dtt'
-    ? (value as TraceTag)
-    : undefined;
+function tagOf(value: unknown): TraceTag | undefined {
+  try {
+    const isTag = typeof value === 'object' && (value as Partial<TraceTag> | null)?.tag === 'dtt';
+    return isTag ? (value as TraceTag) : undefined;
+  } catch {
+    return undefined; // any object may be written to the console, also one that fails when it is read
+  }
+}
 
 /** In a process with a single session every line belongs to it. */
 function onlySession(): Session | undefined {

@@ -11,11 +11,14 @@ const missing = 'undefined';
 const circular = '[Circular reference]';
 /** So many entries of lists and records one value may have, with all that lies in it. */
 const mostEntries = 10_000;
+/** So many characters the whole texts of one value may have. */
+export const mostCharacters = 200_000;
 
 interface Copying {
   /** Long texts stay whole. */
   keep: boolean | undefined;
   entriesLeft: number;
+  charactersLeft: number;
 }
 
 interface Describable {
@@ -35,7 +38,8 @@ export function convertValue(
   objectList?: readonly object[],
   childLevel?: number,
 ): unknown {
-  return copy(value, { keep, entriesLeft: mostEntries }, objectList, childLevel ?? 0);
+  const how = { keep, entriesLeft: mostEntries, charactersLeft: mostCharacters };
+  return copy(value, how, objectList, childLevel ?? 0);
 }
 
 /** A value with all that lies in it, as console lines are kept. */
@@ -46,7 +50,7 @@ function copy(value: unknown, how: Copying, around: readonly object[] | undefine
     case 'undefined':
       return missing;
     case 'string':
-      return how.keep || value.length <= longestText ? value : `${value.slice(0, longestText)}...`;
+      return copyText(value, how);
     case 'bigint':
       return String(value);
     case 'function':
@@ -56,6 +60,12 @@ function copy(value: unknown, how: Copying, around: readonly object[] | undefine
     default:
       return value;
   }
+}
+
+function copyText(value: string, how: Copying): string {
+  const most = how.keep ? how.charactersLeft : longestText;
+  if (how.keep) how.charactersLeft -= Math.min(value.length, most);
+  return value.length <= most ? value : `${value.slice(0, most)}...`;
 }
 
 function copyObject(

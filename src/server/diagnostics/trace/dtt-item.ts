@@ -62,10 +62,14 @@ export class DTTItem {
     return { ...own, parentItem: typeof parentItem === 'string' ? parentItem : parentItem.getID() };
   }
 
-  /** The same record when one of its values has no JSON form. */
-  toSafeJSON(): Record<string, unknown> {
-    const { msg, params, ...own } = this.toJSON();
-    return { ...own, msg: replaced(msg), params: replaced(params) };
+  /** The item's JSON text. A value that has no JSON form is replaced in it. */
+  save(): string {
+    try {
+      return JSON.stringify(this);
+    } catch {
+      const { msg, params, ...own } = this.toJSON();
+      return JSON.stringify({ ...own, msg: replaced(msg), params: replaced(params) });
+    }
   }
 }
 publish('DTTItem', DTTItem);

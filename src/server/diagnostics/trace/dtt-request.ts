@@ -3,7 +3,9 @@ import { after, type Timer } from '../../../shared/timers.ts';
 import { publish } from '../../core/namespace.ts';
 import { deliver } from './delivery.ts';
 import { DTTItem } from './dtt-item.ts';
+import { jsonText, mostCharacters, textOf } from './convert.ts';
 import type { DTT } from './dtt.ts';
+import { warn } from './file-work.ts';
 import { ItemTypeMap } from './types.ts';
 
 /** A block of a loop whose iterations are counted. */
@@ -12,6 +14,9 @@ export interface Loop {
   cnt: number;
   filter: boolean;
 }
+
+/** Characters of a delivery. The text of everything that a request may hold would stop the process for long. */
+const longestText = 16_000_000;
 
 /** One unit of a session's work, such as a batch of client events, with all that happened in it. */
 export class DTTRequest {
@@ -84,7 +89,11 @@ export class DTTRequest {
     this.sendToIDE();
   }
   sendToIDE(): void {
-    deliver(this);
+    try {
+      deliver(this);
+    } catch (error) {
+      warn(`Trace not delivered: ${textOf(error)}`, 'DTTRequest.sendToIDE');
+    }
     this.itemsSent = this.count;
     if (this.parent.traceEnabled) this.items = [];
   }
@@ -98,12 +107,30 @@ export class DTTRequest {
     const { parent, closing, count, ...own } = this;
     return { ...own, items: this.unsent() };
   }
+  /** The JSON text of what is to be delivered. When that is too long, its last item says how much was left out. */
   save(): string {
+    const items = this.unsent();
     try {
-      return JSON.stringify(this);
+      if (!mayBeLong(items)) return JSON.stringify(this);
     } catch {
-      return JSON.stringify({ ...this.toJSON(), items: this.unsent().map((item) => item.toSafeJSON()) });
+      // Item by item, what has no JSON form is replaced.
     }
+    const texts: string[] = [];
+    let left = longestText;
+    for (const item of items) {
+      const text = item.save();
+      if ((left -= text.length) < 0) break;
+      texts.push(text);
+    }
+    const missing = items.length - texts.length;
+    if (missing) {
+      const message = `The last ${missing} of ${items.length} items were left out: their text is too long`;
+      const notice = new DTTItem(this, '', ItemTypeMap.WARNING, 'Warning');
+      notice.params = [{ _n: 'message', _v: message }];
+      texts.push(notice.save());
+    }
+    const { items: _, ...own } = this.toJSON();
+    return `${jsonText(own)!.slice(0, -1)},"items":[${texts.join()}]}`;
   }
 
   /** Builds a request again from its JSON text. */
@@ -129,3 +156,15 @@ export class DTTRequest {
   }
 }
 publish('DTTRequest', DTTRequest);
+
+const lengthOf = (value: unknown): number => (typeof value === 'string' ? value.length : 0);
+
+/** A quick look at where long texts are: in parameters, and somewhere in console lines. */
+function mayBeLong(items: DTTItem[]): boolean {
+  let length = 0;
+  for (const { msg, params = [] } of items) {
+    length += typeof msg === 'object' ? mostCharacters : lengthOf(msg);
+    for (const { _v } of params) length += lengthOf(_v);
+  }
+  return length > longestText;
+}

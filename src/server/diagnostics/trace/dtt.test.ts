@@ -228,6 +228,31 @@ describe('items', () => {
   });
 });
 
+test('a delivery has an end, and a failure of it stays in the trace', () => {
+  const { session, trace } = live();
+  trace.beginRequest();
+  const longLine = 'x'.repeat(9_000_000); // most of it is cut off
+  for (let i = 0; i < 100; i++) trace.addItem('', LOG, '', [longLine]);
+  trace.endRequest();
+  vi.advanceTimersByTime(500);
+  const [request] = delivered();
+  const { length } = request!.items;
+  expect([length > 50, request!.items.at(-1)!.type]).toEqual([true, WARNING]);
+  expect(request!.items.at(-1)!.params![0]._v).toContain(`last ${101 - length} of 100`);
+
+  const { send } = host;
+  setHost({
+    ...host,
+    send() {
+      throw new Error('gone');
+    },
+  });
+  trace.addItem('', LOG);
+  vi.advanceTimersByTime(500);
+  setHost({ ...host, send });
+  expect([trace.currRequest, session.dttobj.enabled]).toEqual([null, true]);
+});
+
 test('in a page the trace goes over the proxy, in its design page to the document', () => {
   const { session, trace } = live();
   setHost({ ...host, mode: 'page' });
@@ -271,6 +296,19 @@ describe('console lines', () => {
     delete state.sessionMap[other!.app.id];
     DTT.log(write, LOG, ['of the only session']);
     expect(trace.currRequest!.items).toHaveLength(2);
+  });
+
+  test('may be of any object', () => {
+    const { session } = live();
+    const hostile = {
+      get tag(): never {
+        throw new Error('no');
+      },
+    };
+    DTT.log(write, LOG, [hostile]);
+    delete state.sessionMap[session.id];
+    DTT.log(write, LOG, [hostile]);
+    expect(written).toEqual([[hostile]]);
   });
 
   test('that a value writes while it is recorded stay out', () => {

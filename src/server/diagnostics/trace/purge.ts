@@ -7,7 +7,8 @@ import { FS } from '../../fs/fs.ts';
 import { processFiles } from '../process.ts';
 import { untraced } from './console-capture.ts';
 import { textOf } from './convert.ts';
-import { doing, fileWork, indexFile, placeOf, slotsMoved } from './session-index.ts';
+import { doing, fileWork, placeOf } from './file-work.ts';
+import { indexFile, slotsMoved } from './session-index.ts';
 import { isOld, recordIn, slotSize, type SessionRecord } from './slots.ts';
 import { traceFile } from './trace-file.ts';
 

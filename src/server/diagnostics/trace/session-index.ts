@@ -1,12 +1,10 @@
 import { fileRef, isMissing, type FileRef } from '../../../shared/files/contract.ts';
-import { Queue } from '../../../shared/queue.ts';
-import { log } from '../../core/process/log.ts';
 import { state } from '../../core/process/state.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { FS } from '../../fs/fs.ts';
 import { processFiles } from '../process.ts';
-import { untraced } from './console-capture.ts';
 import { textOf } from './convert.ts';
+import { doing, fileWork, placeOf, warn } from './file-work.ts';
 import { slotOf, slotSize, type SessionRecord } from './slots.ts';
 import type { DTT } from './dtt.ts';
 
@@ -23,14 +21,8 @@ const changed = new Set<Entry>();
 /** How many slots the file at that place has; nobody knows before the first write. */
 let index: { place: string; slots: number } | undefined;
 
-/** All work on the files of traces takes turns: deliveries keep their order, and a purge meets no write. */
-export const fileWork = new Queue();
-
 export const indexFile = (workerIdx: number | undefined): FileRef =>
   fileRef('private', `log/index${workerIdx ?? 0}.json`);
-
-/** How messages name a file. */
-export const placeOf = (files: FS, file: FileRef): string => files.fullPathOf?.(file) ?? file.path;
 
 /**
  * Notes something about a session whose trace goes to a file. The session has a record from the moment when it may be
@@ -116,18 +108,4 @@ export function slotsMoved(moved: Map<number, number>): void {
     entries.delete(id);
     changed.delete(entry);
   }
-}
-
-/** Waits for a step; its failure says what was done. */
-export async function doing<T>(what: string, step: Promise<T>): Promise<T> {
-  try {
-    return await step;
-  } catch (cause) {
-    throw new Error(`Error while ${what}: ${String(cause)}`, { cause });
-  }
-}
-
-/** The traces' own troubles go to the process's log, and never into a trace. */
-export function warn(message: string, sender: string): void {
-  untraced(() => log('WARN', message, sender));
 }

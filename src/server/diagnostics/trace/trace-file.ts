@@ -1,8 +1,8 @@
+import { utf8 } from '../../../shared/bytes.ts';
 import { fileRef, type FileRef } from '../../../shared/files/contract.ts';
-import { closing } from '../../../shared/files/transfer.ts';
 import { host } from '../../core/host.ts';
 import { processFiles } from '../process.ts';
-import { fileWork, placeOf, warn } from './session-index.ts';
+import { fileWork, placeOf, warn } from './file-work.ts';
 import type { Delivery } from './types.ts';
 
 /** The file of a session's trace: deliveries as JSON texts, each with a comma behind it. */
@@ -12,13 +12,12 @@ export const traceFile = (sid: string): FileRef =>
   fileRef('private', `log/dtt_${encodeURIComponent(sid)}.json`);
 
 export function appendToTraceFile(sid: string, delivery: Delivery): void {
-  const text = `${JSON.stringify(delivery)},`;
+  const bytes = utf8(`${JSON.stringify(delivery)},`);
   fileWork
     .run(async () => {
-      const { storage } = processFiles()!;
-      const file = traceFile(sid);
-      await storage.openFileForAppend(file);
-      await closing(storage, file, () => storage.write(file, text));
+      const files = processFiles();
+      if (!files?.appendWhole) throw new Error('There is no disk for traces');
+      await files.appendWhole(traceFile(sid), bytes); // half an entry would make the whole file unreadable
     })
     .catch((error: unknown) =>
       warn(`Error while appending DTT item to session file: ${String(error)}`, 'App.DTT.addItem'),

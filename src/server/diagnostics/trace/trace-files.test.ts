@@ -1,4 +1,5 @@
 import { readFileSync, writeFileSync, existsSync } from 'node:fs';
+import { open, type FileHandle } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import {
@@ -10,6 +11,7 @@ import {
 import { sent } from '../../../../test/setup/session.ts';
 import { DTT } from './dtt.ts';
 import { DTTRequest } from './dtt-request.ts';
+import { fileWork } from './file-work.ts';
 import { recordIn, slotOf, slotSize, type SessionRecord } from './slots.ts';
 import type { Delivery } from './types.ts';
 
@@ -97,6 +99,30 @@ test('the index and the files of traced sessions, over the life of a process', a
   expect(readFileSync(index)).toEqual(before);
   await purge({ beforeDate: ago(-1) });
   expect([existsSync(index), existsSync(file)]).toEqual([false, false]);
+});
+
+test('a full disk leaves the file as it was', async () => {
+  const { dttobj: trace } = traced('full');
+  const file = path.join(folder, 'dtt_full.json');
+  const warn = async (text: string): Promise<void> => {
+    trace.addWarning('', text);
+    trace.currRequest!.close();
+    await fileWork.run(() => {});
+  };
+  await warn('before');
+  const before = readFileSync(file, 'utf8');
+  const handle = await open(file);
+  const write = vi.spyOn(Object.getPrototypeOf(handle) as FileHandle, 'write');
+  await handle.close();
+  write.mockImplementation(async function (this: FileHandle, ...[, , , position]: unknown[]) {
+    if (position === null) await this.appendFile('{"half');
+    throw new Error('no space left on device');
+  });
+  await warn('lost');
+  expect(readFileSync(file, 'utf8')).toBe(before);
+  write.mockRestore();
+  await warn('after');
+  expect(JSON.parse(`[${readFileSync(file, 'utf8').slice(0, -1)}]`)).toHaveLength(2);
 });
 
 test('live debugging begins with what the file has, and goes back to the file', async () => {

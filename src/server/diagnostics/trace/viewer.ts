@@ -4,8 +4,9 @@ import type { Parameter } from './convert.ts';
 import { ItemTypeMap } from './types.ts';
 
 /**
- * What the trace's viewer asks of requests and items that it has read back. It belongs to the design environment, whose
- * page loads this file; an app never does.
+ * What a viewer of traces asks of requests and items that it has read back: their icons, their nesting, what it shows of
+ * each. The viewer is a page of the design environment, which is a program of its own. Nothing here loads this file but its
+ * test, and no app needs it.
  */
 
 const { ENTERMETH, EXCEPTION, EXITMETH, INFO, LOG, QUERY, WARNING, WATCH } = ItemTypeMap;

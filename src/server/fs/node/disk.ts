@@ -187,6 +187,30 @@ export async function overwrite(
   }
 }
 
+/** Adds bytes to a file. What a full disk has left of them is taken off again. */
+export async function appendWhole(target: string | undefined, bytes: Uint8Array): Promise<void> {
+  const handle = await open(allowed(target, 'Invalid path'), 'a');
+  try {
+    const { size } = await handle.stat();
+    try {
+      await writeAll(handle, bytes, null);
+    } catch (error) {
+      await handle.truncate(size);
+      throw error;
+    }
+  } finally {
+    await handle.close();
+  }
+}
+
+/** The system may take less at a time. Without a position it puts every write behind the last byte. */
+async function writeAll(handle: FileHandle, bytes: Uint8Array, position: number | null): Promise<void> {
+  for (let done = 0; done < bytes.length;) {
+    const at = position === null ? null : position + done;
+    done += (await handle.write(bytes, done, bytes.length - done, at)).bytesWritten;
+  }
+}
+
 function allowed(checked: string | undefined, refusal: string): string {
   if (checked === undefined) throw new Error(refusal);
   return checked;
@@ -240,11 +264,8 @@ class Writer {
   }
   async #write(bytes: Uint8Array, position?: number): Promise<void> {
     if (this.#position !== null && position !== undefined) this.#position = position;
-    for (let done = 0; done < bytes.length;) {
-      const { bytesWritten } = await this.#handle.write(bytes, done, bytes.length - done, this.#position);
-      done += bytesWritten;
-      if (this.#position !== null) this.#position += bytesWritten;
-    }
+    await writeAll(this.#handle, bytes, this.#position);
+    if (this.#position !== null) this.#position += bytes.length;
   }
 
   /** The file as a stream, for those who pipe into it. It closes the file when it ends. */

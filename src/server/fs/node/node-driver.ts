@@ -3,7 +3,7 @@ import { publish } from '../../core/namespace.ts';
 import { FS } from '../fs.ts';
 import type { FSOptions } from '../place.ts';
 import { checkPath, typeMap, type PathHolder } from './disk-paths.ts';
-import { diskStorage, overwrite } from './disk.ts';
+import { appendWhole, diskStorage, overwrite } from './disk.ts';
 
 /** The file system of a server process: folders below the app's root, one for each kind of storage. */
 export class NodeDriver extends FS {
@@ -31,6 +31,9 @@ export class NodeDriver extends FS {
   }
   override async overwrite(file: FileRef, bytes: Uint8Array, position: number): Promise<void> {
     await overwrite(this.checkPath(true, file), bytes, position);
+  }
+  override async appendWhole(file: FileRef, bytes: Uint8Array): Promise<void> {
+    await appendWhole(this.checkPath(true, file), bytes);
   }
   override getFileFullPath(file: FileRef, done: (fullPath: string | undefined) => void): void {
     done(this.checkPath(file.type !== 'resource', file));

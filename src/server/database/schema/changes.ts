@@ -14,8 +14,9 @@ import { appendChange, fillNulls, foreignKeyActions, foreignKeyName } from './st
 const ddlOf = (db: Database): Ddl => schemaDriverOf(db).ddl;
 
 /**
- * The single changes of a schema as operations of a database object. Each appends its statements to a list; false says
- * that the table has to be built anew instead.
+ * The single changes of a schema as operations of a database object, for code that changes a table by itself. A schema
+ * update doesn't come by here: `plan.ts` asks the same `Ddl` for all its statements. Each operation appends its
+ * statements to a list; false says that the table has to be built anew instead.
  */
 export const changes = {
   /** Gives the table as it then stands. */

@@ -1,11 +1,9 @@
 import { run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../core/session/session.ts';
-import type { DataMap } from './datamap.ts';
+import type { AnyMap, DataMap } from './datamap.ts';
 import type { DataRow } from './row.ts';
 
 /** Rows taken over from another data map. */
-
-type AnyMap = DataMap<any>;
 
 /** The class of a document, whose constructor takes its session. */
 export type DocumentClass = new (app: Session) => DataRow;

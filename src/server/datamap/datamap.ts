@@ -23,6 +23,7 @@ import { applyFilters, LikeTypes } from './qbe.ts';
 import * as references from './references.ts';
 import { DataRow, type QueryRow, type RowClass } from './row.ts';
 import * as rows from './rows.ts';
+import { countRows, execQuery } from './run-query.ts';
 import { save, type SaveOptions } from './save.ts';
 import { DataSchema, type SchemaDefinition } from './schema.ts';
 import * as search from './search.ts';
@@ -33,9 +34,13 @@ import * as grouping from './ui/grouping.ts';
 import * as list from './ui/list.ts';
 import * as output from './ui/output.ts';
 import * as queue from './ui/queue.ts';
+import { setRowCount } from './ui/template.ts';
 import { navigate, requestWindow } from './ui/window.ts';
 
 export type { ErrorInfo, HookAnswer, MapQuery, SparseList } from './map-state.ts';
+
+/** A data map whose rows may be of any class. */
+export type AnyMap = DataMap<any>;
 
 /**
  * The result of one query: its rows, the current one among them, and the elements of a screen that show them. Documents'
@@ -165,7 +170,7 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     yield* rows.hook(this, 'afterLoad');
   }
   *execQuery(query: MapQuery, options: LoadOptions): Waiting<any> {
-    return yield* paging.execQuery(this, query, options);
+    return yield* execQuery(this, query, options);
   }
   getResultCount(result: SqlResult): number {
     return this.dataStore!.getRowCount(result);
@@ -321,7 +326,7 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     return yield* paging.loadNextPage(this);
   }
   *calcRowCount(query: MapQuery): Waiting<number> {
-    return yield* paging.countRows(this, query);
+    return yield* countRows(this, query);
   }
   /** The row at a place among all rows, loaded first when its page is not there. */
   *getRow(index: number): Waiting<R | undefined> {
@@ -371,7 +376,7 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     const own = DataMap.prototype as DataMap<R>; // a collection's own versions reach linked lists too
     own.reuseElements.call(this, this.uiRows.length);
     this.uiRows.sort((one, other) => this.compareRows(one, other));
-    if (this.useWindow) rows.setRowCount(this, this.uiRows.length, true);
+    if (this.useWindow) setRowCount(this, this.uiRows.length, true);
     else this.placeElements();
     own.removeUnusedElements.call(this);
     output.renew(this);

@@ -9,17 +9,15 @@ import type { SqlResult } from '../database/model/dialect.ts';
 import type { Row, SelectQuery } from '../database/model/query.ts';
 import { rowCount } from '../database/sql/limits.ts';
 import { copyQuery } from './copy-query.ts';
-import type { DataMap, MapQuery } from './datamap.ts';
+import type { AnyMap, DataMap, MapQuery } from './datamap.ts';
 import { leavePage, noteEnd, PagingModes } from './paging.ts';
-import { setRowCount } from './rows.ts';
 import { isModel } from './ui/children.ts';
+import { setRowCount } from './ui/template.ts';
 
 /**
  * The road of a load: the map's options, a copy of the query, the hooks, the database, and the rows. The steps that a
  * collection replaces are called on the map.
  */
-
-type AnyMap = DataMap<any>;
 
 export interface LoadOptions {
   /** One page of the rows; 0, the first, loads all anew. */

@@ -2,7 +2,7 @@ import { App } from '../core/namespace.ts';
 import { rawOf, type Change, type ChangeCallback } from '../core/ui/observe/interception.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { JsonQuery, QueryToken, ValueToken } from '../database/model/query.ts';
-import type { DataMap } from './datamap.ts';
+import type { AnyMap } from './datamap.ts';
 import { isDataMap, isRow } from './kinds.ts';
 import type { DataRow } from './row.ts';
 
@@ -10,8 +10,6 @@ import type { DataRow } from './row.ts';
  * Query tokens that stand for values of the running app: a field of the screen, the current row of another map, the key
  * of the parent document. A load puts the present values in; on a screen a changed value reloads the map.
  */
-
-type AnyMap = DataMap<any>;
 
 export type ReferenceToken = ValueToken & { clientRef: true };
 

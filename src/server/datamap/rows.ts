@@ -3,15 +3,13 @@ import { nextTurn } from '../../shared/next-turn.ts';
 import { invoke } from '../../shared/waiting-methods.ts';
 import { later } from '../core/process/turns.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
-import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { Row } from '../database/model/query.ts';
-import type { DataMap } from './datamap.ts';
+import type { AnyMap, DataMap } from './datamap.ts';
 import type { DataRow } from './row.ts';
 import { enter, leave } from './ui/list.ts';
+import { setRowCount } from './ui/template.ts';
 
 /** How rows come into a data map, move and leave it, and which of them is the current one. */
-
-type AnyMap = DataMap<any>;
 
 export interface AddOptions {
   /** The place among all rows; behind the last one without it. */
@@ -112,15 +110,6 @@ export function close(map: AnyMap): void {
 }
 
 // ---- The visible rows ----
-
-/** A virtual list sizes its scroller by this number, and asks for its rows again when it gets it anew. */
-export function setRowCount(map: AnyMap, count: number, anew = false): void {
-  const listBox = map.schema?.listBox as (RemElem & { rowCount?: number }) | null | undefined;
-  if (!listBox) return;
-  const same = listBox.rowCount === count;
-  listBox.rowCount = count;
-  if (anew && same) listBox.handleChanges([{ name: 'rowCount', object: listBox }]);
-}
 
 export function show(map: AnyMap, row: DataRow, position = -1): void {
   const { uiRows, useWindow } = map;

@@ -1,13 +1,11 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import type { Database } from '../database/database.ts';
 import type { JsonQuery } from '../database/model/query.ts';
-import type { DataMap } from './datamap.ts';
+import type { AnyMap, DataMap } from './datamap.ts';
 import type { DataRow } from './row.ts';
 import { hook } from './rows.ts';
 
 /** Writes the changed rows of a data map, one statement each, in the order of its rows. */
-
-type AnyMap = DataMap<any>;
 
 export interface SaveOptions {
   /** For this save only. */

@@ -2,15 +2,13 @@ import { run, type Waiting } from '../../shared/coroutine.ts';
 import { classDT, DataTypes } from '../core/locale/datatypes.ts';
 import type { QueryToken } from '../database/model/query.ts';
 import type { DataColumn } from './columns.ts';
-import type { DataMap } from './datamap.ts';
+import type { AnyMap, DataMap } from './datamap.ts';
 import { referencesIn, type ClientReferences } from './references.ts';
 
 /**
  * The text search of an autocomplete or a list. It widens until it finds rows: the exact text, its beginning, any part of
  * it, then the other columns.
  */
-
-type AnyMap = DataMap<any>;
 
 /** The search that a map began last. Another text ends the search before it, whose answers may still come. */
 const latest = new WeakMap<AnyMap, object>();

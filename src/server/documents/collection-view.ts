@@ -3,7 +3,7 @@ import { generateUID24 } from '../../shared/ids.ts';
 import { kindOf } from '../core/kind.ts';
 import type { QueryToken, ValueToken } from '../database/model/query.ts';
 import { compare } from '../datamap/conditions.ts';
-import * as rows from '../datamap/rows.ts';
+import { setRowCount } from '../datamap/ui/template.ts';
 import type { CloneMap } from '../datamap/ui/bindings.ts';
 import { copyState } from '../datamap/ui/children.ts';
 import { Collection } from './collection.ts';
@@ -24,7 +24,7 @@ export function showCollection(collection: AnyCollection, shown: AnyCollection |
     collection.innerCollection = undefined;
     if (shown) link(collection, shown);
     else collection.clear();
-    if (collection.useWindow) rows.setRowCount(collection, collection.uiRows.length, true);
+    if (collection.useWindow) setRowCount(collection, collection.uiRows.length, true);
     collection.initElement();
   } finally {
     collection.loadingData = false;

@@ -1,6 +1,7 @@
 import type { Row } from '../database/model/query.ts';
 import type { DataRow } from '../datamap/row.ts';
 import * as rows from '../datamap/rows.ts';
+import { setRowCount } from '../datamap/ui/template.ts';
 import { unlink } from './changes.ts';
 import type { AddOptions, Collection } from './collection.ts';
 import { identityOf } from './copy.ts';
@@ -141,7 +142,7 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
   given.loaded = collection.loaded = source.loaded;
   collection.removeUnusedElements();
   collection.updateUI((shown) => {
-    if (shown.useWindow) rows.setRowCount(shown, shown.uiRows.length, true);
+    if (shown.useWindow) setRowCount(shown, shown.uiRows.length, true);
   });
 }
 

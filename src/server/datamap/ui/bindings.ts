@@ -1,7 +1,7 @@
 import { bagOf } from '../../core/ui/element/bag.ts';
-import type { RemElem } from '../../core/ui/rem-elem.ts';
+import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataColumn } from '../columns.ts';
-import type { DataMap } from '../datamap.ts';
+import type { AnyMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
 import type { DataGroup } from './groups.ts';
 
@@ -121,5 +121,17 @@ export function targetsOfGroup(column: DataColumn, group: DataGroup, part: Group
   });
 }
 
-/** The map's rows as the code of this folder walks them; pages that are not loaded leave gaps. */
-export type AnyMap = DataMap<any>;
+// ---- Rows and their elements ----
+
+/** A row at that place of the list has an element, or is about to get one. */
+export const reaches = (map: AnyMap, position: number): boolean =>
+  !map.pageSize || position < map.rowsInReach;
+
+export const entryOf = (row: DataRow | undefined): RowElementEntry | undefined =>
+  row?.hasElement() ? row.uiProps.entry : undefined;
+
+/** Takes a copy of a template out of the screen. */
+export function takeOut({ element, append }: RowElementEntry, animated?: boolean): void {
+  if (append) element.close();
+  else (element.parent as RemElem).removeChild(element as unknown as Child, animated);
+}

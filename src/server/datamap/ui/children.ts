@@ -4,10 +4,10 @@ import { bagOf } from '../../core/ui/element/bag.ts';
 import { childrenOf, nameChild } from '../../core/ui/element/tree.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import { copyQuery } from '../copy-query.ts';
-import type { DataMap } from '../datamap.ts';
+import type { AnyMap, DataMap } from '../datamap.ts';
 import { isDataMap, isRow } from '../kinds.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap, CloneMap } from './bindings.ts';
+import type { CloneMap } from './bindings.ts';
 
 /**
  * Data maps inside the rows of another one: each row of a list of events has its own list of participants. What the screen

@@ -1,7 +1,7 @@
 import { isDataMap, kindOf } from '../../core/kind.ts';
 import { rawOf } from '../../core/ui/observe/interception.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
-import type { AnyMap } from './bindings.ts';
+import type { AnyMap } from '../datamap.ts';
 
 /** What a screen's tree says about a data map and the elements that show it. */
 export interface DeclaredElements {

@@ -2,12 +2,12 @@ import { invoke } from '../../../shared/waiting-methods.ts';
 import { raiseLater } from '../../core/process/turns.ts';
 import { rawOf } from '../../core/ui/observe/interception.ts';
 import { RemElem, type Child } from '../../core/ui/rem-elem.ts';
+import type { AnyMap } from '../datamap.ts';
 import { reportMore } from '../paging.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap, CloneMap, RowElementEntry } from './bindings.ts';
+import { entryOf, reaches, takeOut, type CloneMap, type RowElementEntry } from './bindings.ts';
 import { isModel } from './children.ts';
 import { changeGroup } from './grouping.ts';
-import { reaches } from './list.ts';
 import { dequeue, enqueue } from './queue.ts';
 import { writeRow } from './write.ts';
 
@@ -17,9 +17,6 @@ import { writeRow } from './write.ts';
  */
 
 type Entry = RowElementEntry;
-
-export const entryOf = (row: DataRow | undefined): Entry | undefined =>
-  row?.hasElement() ? row.uiProps.entry : undefined;
 
 // ---- Writing ----
 
@@ -134,11 +131,6 @@ export function remove(row: DataRow): void {
   takeOut(entry, true);
   row.uiProps.entry = undefined;
   for (const map of row.subDataMaps ?? []) leaveList(map, false);
-}
-
-export function takeOut({ element, append }: Entry, animated?: boolean): void {
-  if (append) element.close();
-  else (element.parent as RemElem).removeChild(element as unknown as Child, animated);
 }
 
 /**

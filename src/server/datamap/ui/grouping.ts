@@ -1,8 +1,8 @@
 import { compareValues } from '../../core/locale/compare.ts';
+import type { AnyMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap } from './bindings.ts';
+import { reaches } from './bindings.ts';
 import { DataGroup } from './groups.ts';
-import { reaches } from './list.ts';
 
 /** Rows find their groups, and groups the headers and footers that others have left behind. */
 
@@ -90,13 +90,6 @@ export function makeHeaders(map: AnyMap, row: DataRow): void {
     if (!group) return;
     if (!group.header) group.updateElement('header');
   }
-}
-
-/** After all rows of a slice are written: headers and footers follow what has changed in their groups. */
-export function writeGroups(map: AnyMap): void {
-  const changed = [...(map.groupsToUpdate as Set<DataGroup>)];
-  map.groupsToUpdate.clear();
-  for (const group of changed) group.update();
 }
 
 export function removeGroups(map: AnyMap): void {

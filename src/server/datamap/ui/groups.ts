@@ -2,13 +2,20 @@ import { compareValues } from '../../core/locale/compare.ts';
 import { markKind } from '../../core/kind.ts';
 import { publish } from '../../core/namespace.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
+import type { AnyMap } from '../datamap.ts';
 import * as aggregates from '../aggregates.ts';
 import type { DataColumn } from '../columns.ts';
 import type { DataRow } from '../row.ts';
-import { isWithin, type AnyMap, type CloneMap, type GroupPart, type RowElementEntry } from './bindings.ts';
-import { entryOf, takeOut } from './elements.ts';
+import {
+  entryOf,
+  isWithin,
+  reaches,
+  takeOut,
+  type CloneMap,
+  type GroupPart,
+  type RowElementEntry,
+} from './bindings.ts';
 import { containerOf, elementBehind } from './template.ts';
-import { reaches } from './list.ts';
 import { planGroup } from './queue.ts';
 import { writeValue } from './write.ts';
 

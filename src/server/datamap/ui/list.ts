@@ -1,7 +1,7 @@
 import type { Child } from '../../core/ui/rem-elem.ts';
+import type { AnyMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap } from './bindings.ts';
-import { entryOf, takeOut } from './elements.ts';
+import { entryOf, reaches, takeOut } from './bindings.ts';
 import { dropFormerGroups, renewGroups } from './grouping.ts';
 import type { DataGroup } from './groups.ts';
 import { dequeue } from './queue.ts';
@@ -10,9 +10,6 @@ import { elementBehind } from './template.ts';
 /** Rows come into a list, leave it and change their order. Their elements stay, and go on to other rows. */
 
 type Rows = (DataRow | undefined)[];
-
-export const reaches = (map: AnyMap, position: number): boolean =>
-  !map.pageSize || position < map.rowsInReach;
 
 /** A row has become visible at a place. */
 export function enter(map: AnyMap, row: DataRow, position: number): void {

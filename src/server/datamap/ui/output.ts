@@ -3,8 +3,9 @@ import { kindOf } from '../../core/kind.ts';
 import { later } from '../../core/process/turns.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
 import type { RemElem } from '../../core/ui/rem-elem.ts';
+import type { AnyMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap, OutputElement } from './bindings.ts';
+import type { OutputElement } from './bindings.ts';
 import { navigation } from './template.ts';
 
 /**

@@ -1,7 +1,6 @@
 import { later } from '../../core/process/turns.ts';
+import type { AnyMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap } from './bindings.ts';
-import { writeGroups } from './grouping.ts';
 import type { DataGroup } from './groups.ts';
 
 /** The rows that wait for their elements to be written. A long list is written in slices, so that it holds nobody up. */
@@ -30,6 +29,13 @@ export function planGroup(map: AnyMap, group: DataGroup): void {
 const isEmpty = (map: AnyMap): boolean => !map.rowsToUpdate.size && !map.groupsToUpdate.size;
 
 const plan = (map: AnyMap): void => later(map.app!, () => map.updateElementRows());
+
+/** After all rows of a slice are written: headers and footers follow what has changed in their groups. */
+function writeGroups(map: AnyMap): void {
+  const changed = [...(map.groupsToUpdate as Set<DataGroup>)];
+  map.groupsToUpdate.clear();
+  for (const group of changed) group.update();
+}
 
 export function runSlice(map: AnyMap): void {
   const queue = map.rowsToUpdate as Set<DataRow>;

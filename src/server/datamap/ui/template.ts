@@ -2,9 +2,9 @@ import { kindOf } from '../../core/kind.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
 import { childrenOf } from '../../core/ui/element/tree.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
+import type { AnyMap } from '../datamap.ts';
 import type { DataSchema } from '../schema.ts';
 import type { DataRow } from '../row.ts';
-import { setRowCount } from '../rows.ts';
 import { isWithin, type CloneMap, type GroupPart } from './bindings.ts';
 
 /** The templates of a list are taken out of the screen and stay as models; what held the row template becomes the list. */
@@ -46,6 +46,15 @@ export function wireList(schema: DataSchema, listBox: RemElem | null): void {
   }
   if (template) takeOut(schema, 'template');
   list['onNextPage'] = (event: unknown) => map.nextPage(event);
+}
+
+/** A virtual list sizes its scroller by this number, and asks for its rows again when it gets it anew. */
+export function setRowCount(map: AnyMap, count: number, anew = false): void {
+  const listBox = map.schema?.listBox as (RemElem & { rowCount?: number }) | null | undefined;
+  if (!listBox) return;
+  const same = listBox.rowCount === count;
+  listBox.rowCount = count;
+  if (anew && same) listBox.handleChanges([{ name: 'rowCount', object: listBox }]);
 }
 
 /** What a key or a click in a list or a chart says about the current row. */

@@ -1,7 +1,8 @@
 import { run, type Waiting } from '../../../shared/coroutine.ts';
+import type { AnyMap } from '../datamap.ts';
 import { PagingModes } from '../paging.ts';
 import type { DataRow } from '../row.ts';
-import type { AnyMap, CloneMap, RowElementEntry } from './bindings.ts';
+import type { CloneMap, RowElementEntry } from './bindings.ts';
 
 /**
  * Lists of any length: only the rows near those in view have elements. The client says which it needs; elements of rows that

@@ -240,16 +240,16 @@ test('a delivery has an end, and a failure of it stays in the trace', () => {
   expect([length > 50, request!.items.at(-1)!.type]).toEqual([true, WARNING]);
   expect(request!.items.at(-1)!.params![0]._v).toContain(`last ${101 - length} of 100`);
 
-  const { send } = host;
+  const parent = host;
   setHost({
-    ...host,
+    ...parent,
     send() {
       throw new Error('gone');
     },
   });
   trace.addItem('', LOG);
   vi.advanceTimersByTime(500);
-  setHost({ ...host, send });
+  setHost(parent);
   expect([trace.currRequest, session.dttobj.enabled]).toEqual([null, true]);
 });
 

@@ -122,14 +122,14 @@ function* behindSavepoint(
   outcome: Outcome,
 ): Generator<unknown, boolean, any> {
   const savepoint = `save_${++savepoints}`;
-  yield* store.runSQL(`savepoint ${savepoint}`, false);
+  const { set, release, undo } = store.dialect.savepoints;
+  yield* store.runSQL(set(savepoint), false);
   const registered = store.endTransactionCallback.length;
   const level = newLevel(outer.client);
-  const release = (): Waiting<unknown> => store.runSQL(`release savepoint ${savepoint}`, false);
   let { good, failure } = yield* complete(level, work);
   level.parts.push(outcome);
   try {
-    if (good) yield* release();
+    if (good && release) yield* store.runSQL(release(savepoint), false);
   } catch (error) {
     [good, failure] = [false, error]; // a hook has gone on after a statement that failed
   }
@@ -140,8 +140,8 @@ function* behindSavepoint(
   }
   for (const tell of store.endTransactionCallback.splice(registered)) tell(false);
   end(level, false);
-  yield* store.runSQL(`rollback to savepoint ${savepoint}`, false);
-  yield* release();
+  yield* store.runSQL(undo(savepoint), false);
+  if (release) yield* store.runSQL(release(savepoint), false);
   if (failure) throw failure;
   return false;
 }

@@ -52,12 +52,8 @@ export interface Dialect {
   /** How a column of that datatype is read in a select list; "@1" stands for the item. */
   readonly selectTemplates?: Readonly<Partial<Record<DataType, string>>>;
 
-  /** The row limit right behind "select"; most products have none there. */
-  leadingLimit?(limit: number): string;
-  /** The row limit at the end; "limit" without this. */
-  limitClause?(limit: number): string;
-  /** The rows to skip, behind the limit if there is one; "offset" without this. */
-  offsetClause?(offset: number, limited: boolean): string;
+  /** How a select says which part of its rows is wanted. */
+  rowLimits(wanted: WantedRows): LimitClauses;
   /** Null sorts before all values; without this behind them. */
   readonly nullsAreLeast?: boolean;
   /** A whole select cut to a page; without this there are no such pages. */
@@ -68,6 +64,13 @@ export interface Dialect {
   /** Written behind an insert so that the new key of that (quoted) column comes back as "counter". */
   returning?(counter: string): string;
 
+  /** A part of a transaction that can be undone alone. Products that don't let go of savepoints have no `release`. */
+  readonly savepoints: {
+    set(this: void, name: string): string;
+    release?(this: void, name: string): string;
+    undo(this: void, name: string): string;
+  };
+
   /** The tables of stored messages; a name is already quoted. */
   readonly messages: {
     /** Creates the table with its first row, whole or not at all; no failure when another session was faster. */
@@ -77,6 +80,23 @@ export interface Dialect {
     /** An insert may end without its new key, so the rows are numbered before. */
     readonly ownNumbers?: boolean;
   };
+}
+
+/** A part of a select's rows: at least one of limit and offset is there. */
+export interface WantedRows {
+  readonly limit?: number | undefined;
+  readonly offset?: number | undefined;
+  /** Some products skip rows only in an order. */
+  readonly isOrdered: boolean;
+  /** What stands behind the first "select" of a union limits only that one. */
+  readonly isUnion: boolean;
+}
+
+export interface LimitClauses {
+  /** Right behind "select". */
+  readonly first?: string;
+  /** At the end of the statement. */
+  readonly last?: string;
 }
 
 /** What a statement gives back, whatever the product. */

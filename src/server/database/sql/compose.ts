@@ -85,7 +85,17 @@ const lines = (c: Composition, texts: readonly string[]): string =>
 function writeSelect(c: Composition, query: SelectParts): string {
   const outer = c.padding;
   const { dialect } = c.db;
-  const top = query.top && limitOf(query.top, 'row limit');
+  const limit = query.top && limitOf(query.top, 'row limit');
+  const offset = query.offset && limitOf(query.offset, 'row offset');
+  const limits =
+    limit === undefined && offset === undefined
+      ? {}
+      : dialect.rowLimits({
+          limit,
+          offset,
+          isOrdered: Boolean(query.order?.length),
+          isUnion: query.union !== undefined,
+        });
   c.queries.push(query);
   c.padding += step;
 
@@ -94,7 +104,7 @@ function writeSelect(c: Composition, query: SelectParts): string {
   let text = '';
   if (items.length) {
     text += `\n${outer}select${query.distinct ? ' distinct' : ''}`;
-    if (top !== undefined) text += ` ${dialect.leadingLimit?.(top) ?? ''}`;
+    if (limit !== undefined) text += ` ${limits.first ?? ''}`;
     text += lines(
       c,
       items.map((token, i) => named(c, query, token, bare[i]!)),
@@ -121,17 +131,7 @@ function writeSelect(c: Composition, query: SelectParts): string {
       query.order.map((token) => write(c, token)),
     )}`;
   }
-  if (top !== undefined) {
-    const clause = dialect.limitClause ? dialect.limitClause(top) : `limit ${top}`;
-    if (clause) text += `\n${outer}${clause}`;
-  }
-  if (query.offset) {
-    const offset = limitOf(query.offset, 'row offset');
-    const clause = dialect.offsetClause
-      ? dialect.offsetClause(offset, top !== undefined)
-      : `offset ${offset}`;
-    if (clause) text += ` ${clause}`;
-  }
+  if (limits.last) text += (limit === undefined ? ' ' : `\n${outer}`) + limits.last;
   c.queries.pop();
   c.padding = outer;
   return text.slice(1);

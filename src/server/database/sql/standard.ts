@@ -25,6 +25,17 @@ export const standardDialect: Dialect = {
   textLiteral: quoteString,
   placeholder: () => '?',
   numberedPlaceholders: false,
+  rowLimits: ({ limit, offset }) => ({
+    last: [
+      ...(limit === undefined ? [] : [`limit ${limit}`]),
+      ...(offset === undefined ? [] : [`offset ${offset}`]),
+    ].join(' '),
+  }),
+  savepoints: {
+    set: (name) => `savepoint ${name}`,
+    release: (name) => `release savepoint ${name}`,
+    undo: (name) => `rollback to savepoint ${name}`,
+  },
   messages: {
     create: () => [],
     exists: (name) =>

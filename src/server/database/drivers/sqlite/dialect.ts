@@ -87,7 +87,9 @@ export const dialect: Dialect = {
 
   nullsAreLeast: true,
   /** Rows can only be skipped behind a limit, and -1 is none. */
-  offsetClause: (offset, limited) => `${limited ? '' : 'limit -1 '}offset ${offset}`,
+  rowLimits: ({ limit = -1, offset }) => ({
+    last: `limit ${limit}${offset === undefined ? '' : ` offset ${offset}`}`,
+  }),
   page: limitedPage,
   upsertInto: 'insert or replace into ',
   messages: {

@@ -64,6 +64,8 @@ export interface Dialect {
   /** Written behind an insert so that the new key of that (quoted) column comes back as "counter". */
   returning?(counter: string): string;
 
+  /** A change of the schema ends the open transaction, and can't be rolled back. */
+  readonly keepsSchemaChanges?: boolean;
   /** A part of a transaction that can be undone alone. Products that don't let go of savepoints have no `release`. */
   readonly savepoints: {
     set(this: void, name: string): string;
@@ -150,7 +152,10 @@ export interface DdlContext extends SqlContext {
 /** The statements of one change, or that the whole table has to be built again for it. */
 export type SchemaChange = SqlCommand[] | 'rebuild';
 
-/** How a product's tables are made and changed. Records of the old schema come in as `was`. */
+/**
+ * How a product's tables are made and changed. Records of the old schema come in as `was`. Where changes of the schema are
+ * kept at once, a change that was cut off begins anew: of several statements, the earlier ones may run twice.
+ */
 export interface Ddl {
   createTable(db: DdlContext, table: TableJson): SqlCommand[];
   /** The create statement of a table holds its foreign keys. */
@@ -181,6 +186,9 @@ export interface Ddl {
   dataType(db: DdlContext, field: FieldType): string;
   /** The whole definition of a column. */
   fieldDefinition(db: DdlContext, field: FieldJson): string;
-  /** Keeps the schema in table z_schema. */
+  /**
+   * Keeps the schema in table z_schema. Where changes of the schema are kept at once, the table is not created again: that
+   * would end the transaction in which its row changes.
+   */
   storeSchema(db: DdlContext, schema: SchemaJson, tableExists: boolean): SqlCommand[];
 }

@@ -52,6 +52,12 @@ export function inTurn<T extends Named, W extends Named>(
   return ordered;
 }
 
+/** A name that nobody has, for the length of an exchange. */
+export const asideOf = <T extends { name: string }>(object: T): T => ({
+  ...object,
+  name: `${object.name}_aside`,
+});
+
 /** Databases take names in other letters for the same. */
 const isSameName = (was: Named | undefined, now: Named): boolean =>
   was?.name.toLowerCase() === now.name.toLowerCase();

@@ -10,7 +10,7 @@ import type {
 } from '../model/schema.ts';
 import { quote } from '../sql/names.ts';
 import { fieldDefault } from '../sql/values.ts';
-import { cutFromFirst, inTurn, pairUp, type Pair } from './pairs.ts';
+import { asideOf, cutFromFirst, inTurn, pairUp, type Pair } from './pairs.ts';
 import { appendChange, commands, filler } from './statements.ts';
 
 /** A table as the statements so far leave it. */
@@ -116,9 +116,6 @@ function changeTable(plan: Plan, now: TableJson, was: Standing): void {
   was.fields = now.fields;
   if (ddl.createsForeignKeys) was.fks = keysMadeWith(ddl, now);
 }
-
-/** A name that nobody has, for the length of an exchange. */
-const asideOf = <T extends { name: string }>(object: T): T => ({ ...object, name: `${object.name}_aside` });
 
 const keyOf = (fields: readonly FieldJson[]): string =>
   fields

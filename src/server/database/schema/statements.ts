@@ -66,7 +66,6 @@ export const dropForeignKey = (db: DdlContext, table: TableJson, key: ForeignKey
 const epoch: Record<string, string> = {
   da: '1970-01-01',
   ti: '00:00:00',
-  dt: '1970-01-01T00:00:00.000Z',
 };
 
 /** What stands in a required field of rows that had nothing there: its default, or else an empty value of its type. */
@@ -80,7 +79,7 @@ export function filler(db: DdlContext, field: FieldJson): string {
     case 'b':
       return toSql(db, false, 'b');
     case 'dt':
-      return db.dialect.textLiteral(epoch[datatype]!);
+      return datatype === 'dt' ? toSql(db, new Date(0), 'dt') : db.dialect.textLiteral(epoch[datatype]!);
     case 'j':
       return db.dialect.textLiteral('null');
   }

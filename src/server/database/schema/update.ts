@@ -1,16 +1,20 @@
 import type { Database } from '../database.ts';
 import type { SchemaJson, SqlCommand } from '../model/schema.ts';
 import { columnOf } from '../sql/rows.ts';
+import { goByStages } from './by-stages.ts';
 import { schemaDriverOf } from './driver.ts';
 import { planUpdate } from './plan.ts';
+import { runWhole } from './run-whole.ts';
 
 /** Brings the database to the schema that its class has, from the one that table z_schema keeps. */
 export function* updateSchema(db: Database): Generator<unknown, void, any> {
   try {
     yield* db.createDb();
     const list: SqlCommand[] = [];
-    db.updateDatabase(list, db.schema, yield* db.getActualSchema());
+    const stored = yield* db.getActualSchema();
+    db.updateDatabase(list, db.schema, stored);
     if (!list.length) return;
+    if (db.dialect.keepsSchemaChanges) return yield* goByStages(db, stored);
     db.saveZSchema(list, db.schema);
     yield* runWhole(db, list);
   } catch (error) {
@@ -32,23 +36,8 @@ export function* readStoredSchema(db: Database): Generator<unknown, SchemaJson, 
     return {}; // when something else is wrong, the statements that follow fail with it
   }
   db.zSchemaExists = true;
+  if (!rows.length && db.dialect.keepsSchemaChanges) return {}; // the first update was cut off when it had made the table
   return JSON.parse(String(columnOf(rows[0], 'schema'))) as SchemaJson;
-}
-
-/** Runs all statements or none. */
-function* runWhole(db: Database, list: SqlCommand[]): Generator<unknown, void, any> {
-  yield* db.beginTransaction();
-  try {
-    yield* db.executeCommands(list);
-  } catch (error) {
-    try {
-      yield* db.rollbackTransaction();
-    } catch {
-      // The first error says what went wrong.
-    }
-    throw error;
-  }
-  yield* db.commitTransaction();
 }
 
 /** Empties the database of a phone and builds it again. */

@@ -91,7 +91,7 @@ export function* syncCheckTable(db: Database, handler: string): Generator<unknow
     try {
       yield* syncCreateTable(db, handler);
       stands = true;
-      if (db.isInTransaction()) {
+      if (db.isInTransaction() && !db.dialect.keepsSchemaChanges) {
         db.endTransactionCallback.push((committed) => {
           if (!committed) checks[handler] = false; // the table has gone with the transaction
         });
@@ -124,8 +124,20 @@ export function* syncExistsTable(db: Database, handler: string): Generator<unkno
 export function* syncCreateTable(db: Database, handler: string): Generator<unknown, void, any> {
   const { create, ownNumbers } = db.dialect.messages;
   const owner = db.dbnamePrefix ? db.quote(db.dbnamePrefix) : undefined;
-  for (const sql of create(db.quote(tableOf(handler)), owner)) yield* runStatement(db, sql, false, []);
+  const statements = create(db.quote(tableOf(handler)), owner);
+  if (db.dialect.keepsSchemaChanges && db.isInTransaction()) yield* runApart(db, statements);
+  else for (const sql of statements) yield* runStatement(db, sql, false, []);
   if (ownNumbers) (numbering.last ??= {})[handler] = 1;
+}
+
+/** On a connection of its own: in the open transaction, the first such statement would commit what is in it. */
+function* runApart(db: Database, statements: readonly string[]): Generator<unknown, void, any> {
+  const client = yield* settled(db.connect());
+  try {
+    for (const sql of statements) yield* settled(db._executeSQL(client, sql, false, []));
+  } finally {
+    yield* settled(client.release());
+  }
 }
 
 // ---- Writing ----

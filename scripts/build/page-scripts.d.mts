@@ -6,6 +6,8 @@ export interface PageScript {
   packed: Set<string>;
   /** The script's own modules by id, readable. */
   modules: Map<string, string>;
+  /** The files of packages that it has brought. */
+  files: string[];
 }
 
 export function pageScript(

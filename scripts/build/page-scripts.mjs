@@ -103,15 +103,18 @@ async function readPackage(id) {
   let contents = `module.exports = require(${JSON.stringify(name)});`;
   // Its modules come without the log, a third of its size.
   if (name === 'socket.io-client') contents = `export * from '${name}';`;
+  // What it has for other module systems looks for their names on the page.
+  if (name === 'signature_pad') contents = `export * from '${name}'; export { default } from '${name}';`;
   if (name === 'moment') {
     // Each language makes itself the default.
     contents += dateLanguages.map((language) => `require('moment/locale/${language}');`).join('');
     contents += `module.exports.locale('en');`;
   }
-  const { outputFiles } = await esbuild.build({
+  const { outputFiles, metafile } = await esbuild.build({
     stdin: { contents, resolveDir: path.resolve('.') },
     bundle: true,
     write: false,
+    metafile: true,
     format: 'cjs',
     platform: 'browser',
     target,
@@ -124,7 +127,7 @@ async function readPackage(id) {
     needs.push(`npm/${other}`);
     return `require("npm/${other}")`;
   });
-  return { text, needs, isLive: true };
+  return { text, needs, isLive: true, files: Object.keys(metafile.inputs) };
 }
 
 /** Makes one script of the entry and all it needs, but for the modules that earlier scripts have brought. */
@@ -134,10 +137,12 @@ export async function pageScript(
 ) {
   const packed = new Set(given);
   const modules = new Map();
+  const files = [];
   const add = async (id) => {
     if (packed.has(id)) return;
     packed.add(id);
-    const { text, needs, isLive } = await read(id);
+    const { text, needs, isLive, files: its = [] } = await read(id);
+    files.push(...its);
     for (const need of needs) await add(need);
     const start = run && entries.includes(id) ? `load(${JSON.stringify(id)});\n` : '';
     const parameters = ['require', 'module', 'exports', ...helpers].join(', ');
@@ -150,12 +155,12 @@ export async function pageScript(
   // An earlier script may have brought an entry without running it.
   const late = run ? entries.filter((id) => !modules.has(id)) : [];
   const text = [first, ...modules.values(), ...late.map((id) => `load(${JSON.stringify(id)});\n`)].join('');
-  if (!minify) return { text, packed, modules };
+  if (!minify) return { text, packed, modules, files };
   const { code } = await esbuild.transform(text, {
     target,
     minifyWhitespace: true,
     minifySyntax: true,
     minifyIdentifiers: names, // the server side reads the names of its methods' parameters
   });
-  return { text: code, packed, modules };
+  return { text: code, packed, modules, files };
 }

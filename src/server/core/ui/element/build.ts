@@ -59,12 +59,21 @@ export function buildElement(
   for (const child of definition.children) addChild(self, child);
 }
 
+/** Properties of widgets whose names the element itself needs: `view` is the screen that it stands in. */
+const otherNames: Readonly<Record<string, string>> = { view: 'viewName' };
+
 /**
  * Sets one property of a definition; a name behind "&" stands for a text with translations. Definitions are shared by
  * all sessions, so lists and records are copied.
  */
-export function readProperty(app: Session, bag: Record<string, unknown>, name: string, value: unknown): void {
-  if (name.startsWith('_')) return;
+export function readProperty(
+  app: Session,
+  bag: Record<string, unknown>,
+  given: string,
+  value: unknown,
+): void {
+  if (given.startsWith('_')) return;
+  const name = Object.hasOwn(otherNames, given) ? otherNames[given]! : given;
   if (name.startsWith('&')) {
     const property = name.slice(1);
     const { t: text, id } = value as Translatable;

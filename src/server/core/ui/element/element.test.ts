@@ -46,6 +46,11 @@ test.each<[string, PlainDefinition, Record<string, unknown>]>([
     { id: 'x', name: 'n', className: 'a', value: 1, rownum: 2, innerHTML: '<b>', icon: 'add' },
     { pid: 'x', n: 'n', cn: 'a', d: true, v: 1, rn: 2, h: '<b>', icon: 'add' },
   ],
+  [
+    'the view of a calendar',
+    { class: 'Calendar', view: 'month' },
+    { c: 'Calendar', viewName: 'month', d: true },
+  ],
   ['no style', { style: '' }, { d: true }],
   ['a style that does not parse', { style: '{' }, { d: true }],
   [

@@ -1,0 +1,19 @@
+import moment from 'moment';
+
+/** Dates in the rows of data maps, for widgets that show them. Pure. */
+
+/** A date of a row, read by the column's datatype: a day ("da") begins where the user is. Other texts than ISO are none. */
+export function dateOf(value: unknown, datatype?: string): Date | undefined {
+  if (value === null || value === undefined || value === '') return undefined;
+  const isDayTime = datatype === 'ti' && typeof value === 'string' && /^\d\d:/.test(value);
+  const text = isDayTime ? `1970-01-01T${value}` : value;
+  const date = typeof text === 'string' ? moment(text, moment.ISO_8601) : moment(text as Date | number);
+  if (!date.isValid()) return undefined;
+  return (datatype === 'da' ? date.startOf('day') : date).toDate();
+}
+
+/** The text from which a row reads the date for a column of that datatype. */
+export function dateText(date: Date, datatype?: string): string {
+  if (datatype === 'da') return moment(date).format('YYYY-MM-DD');
+  return datatype === 'ti' ? moment(date).format('HH:mm:ss.SSS') : date.toISOString();
+}

@@ -16,7 +16,12 @@ export interface WidgetEvents {
   Container: 'onScroll';
   Gmap: 'onError' | 'onClickMarker' | 'onChange';
   Image: 'onLoad';
+  IndexScrollbar: 'onChange' | 'onInput';
   Input: 'onChange' | 'onInput' | 'onUpload';
+  Interactable:
+    | `onDrag${'Start' | 'Move' | 'End' | 'Enter' | 'Leave'}`
+    | `onDrop${'' | 'Activate' | 'Deactivate' | 'Move'}`
+    | `onResize${'Start' | 'Move' | 'End'}`;
   IonAutoComplete: 'onChange' | 'onFilter';
   IonCheckbox: 'onChange';
   IonContent: 'onScroll';
@@ -36,8 +41,14 @@ export interface WidgetEvents {
   IonTabs: 'onChangePage';
   IonToggle: 'onChange';
   ListSorter: 'onReorder';
+  NoUiSlider: 'onChange' | 'onUpdate';
+  ProgressBar: 'endAnimation';
+  ScrollContainer: 'onScroll' | 'onPullRefresh';
+  SignaturePad: 'onBegin' | 'onEnd' | 'onUpload';
   SplitView: 'onOrientationChange' | 'onVisibilityChange';
   SwipeMenu: 'onSwipeSelected';
+  Swiper: 'onChange';
+  Switch: 'onChange';
   Video: 'onPlayingChange' | 'onSeek' | 'onVolumeChange';
   WebRTC: 'onChange' | 'onIncomingCall' | 'onError' | 'onStartCall' | 'onEndCall';
 }

@@ -1,9 +1,16 @@
 import type { Waiting } from '../coroutine.ts';
 import type { GmapOperations } from './wrappers/gmap.ts';
+import type { InteractableOperations } from './wrappers/interactable.ts';
+import type { NoUiSliderOperations } from './wrappers/no-ui-slider.ts';
+import type { ProgressBarOperations } from './wrappers/progress-bar.ts';
+import type { ScrollContainerOperations } from './wrappers/scroll-container.ts';
+import type { SignaturePadOperations } from './wrappers/signature-pad.ts';
+import type { SwiperOperations } from './wrappers/swiper.ts';
 
 /** What the server side can ask of some widgets, beside what every element can do. */
 export interface WidgetOperations {
   Gmap: GmapOperations;
+  Interactable: InteractableOperations;
   /** Shows the options that hold the text; `setFocus` lets the user type at once. */
   IonAutoComplete: { openCombo(filter?: string, setFocus?: boolean): void };
   /** Finds its place between the bars of the page anew. */
@@ -15,8 +22,13 @@ export interface WidgetOperations {
   IonSwipe: { show(open: boolean): void };
   /** Shows the menu beside the element with that id. */
   MenuList: { show(id: string): void; hide(): void };
+  NoUiSlider: NoUiSliderOperations;
+  ProgressBar: ProgressBarOperations;
+  ScrollContainer: ScrollContainerOperations;
+  SignaturePad: SignaturePadOperations;
   /** Shows the left panel also where there is no room for it, or hides it, until the next layout. */
   SplitView: { showLeftPanel(on: boolean): void };
+  Swiper: SwiperOperations;
   /** Answers the call that waits, or calls the `peerId`. */
   WebRTC: { startCall(): void; endCall(): void; selectAudioOutput(output: string): void };
 }
@@ -40,12 +52,42 @@ export const widgetOperations: {
     getPlacePredictions: 1,
     getQueryPredictions: 1,
   },
+  Interactable: { moveElement: false, undoMovement: false, swapElements: false },
   IonAutoComplete: { openCombo: false },
   IonContent: { positionContent: false },
   IonList: { refreshCompleted: false },
   IonSplitPane: { isExposed: 0 },
   IonSwipe: { show: false },
   MenuList: { show: false, hide: false },
+  NoUiSlider: { set: false, get: 0 },
+  ProgressBar: { set: false, stop: false },
+  ScrollContainer: {
+    scrollTo: false,
+    nextPage: false,
+    prevPage: false,
+    goToPage: false,
+    setScrollTop: false,
+    setScrollLeft: false,
+    refreshScroll: false,
+    showPullTemplate: false,
+    hidePullTemplate: false,
+    showRevealTemplate: false,
+    hideRevealTemplate: false,
+  },
+  SignaturePad: { clear: false, isEmpty: 0, toDataUrl: 1, uploadSignature: false },
   SplitView: { showLeftPanel: false },
+  Swiper: {
+    slideNext: false,
+    slidePrev: false,
+    slideTo: false,
+    update: false,
+    zoomIn: false,
+    zoomOut: false,
+    zoomToggle: false,
+    setMaxZoom: false,
+    startAutoplay: false,
+    stopAutoplay: false,
+    isAutoplayRunning: 0,
+  },
   WebRTC: { startCall: false, endCall: false, selectAudioOutput: false },
 };

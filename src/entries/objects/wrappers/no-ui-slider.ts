@@ -1,0 +1,1 @@
+import '../../../client/wrappers/no-ui-slider.ts';

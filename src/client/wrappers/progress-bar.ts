@@ -70,11 +70,12 @@ export class ProgressBar extends Element implements Record<keyof ProgressBarOper
   declare look: Partial<Look>;
   /** Absent until there is something to show. */
   declare pgObj?: Shape | undefined;
-  declare isMoving: boolean;
+  /** The movement that goes on. The library also reports the end of one that was stopped. */
+  declare movement?: object | undefined;
   declare buildSoon: () => void;
 
   override build(definition: WidgetDefinition): void {
-    Object.assign(this, { type: 'Line', maxValue: 1, look: {}, isMoving: false });
+    Object.assign(this, { type: 'Line', maxValue: 1, look: {} });
     this.buildSoon = soon(this, () => this.buildShape());
     const node = document.createElement('div');
     this.create(node, definition);
@@ -100,7 +101,7 @@ export class ProgressBar extends Element implements Record<keyof ProgressBarOper
   private dropShape(): void {
     const { pgObj: shape } = this;
     this.pgObj = undefined;
-    this.isMoving = false;
+    this.movement = undefined;
     if (shape?.destroy) shape.destroy();
     else shape?.stop();
   }
@@ -141,9 +142,10 @@ export class ProgressBar extends Element implements Record<keyof ProgressBarOper
     const { pgObj: shape } = this;
     if (!shape) return;
     shape.stop();
-    this.isMoving = true;
+    const movement = (this.movement = {});
     shape.animate(value / this.maxValue, {}, () => {
-      this.isMoving = false;
+      if (this.movement !== movement) return;
+      this.movement = undefined;
       done();
     });
   }
@@ -159,7 +161,7 @@ export class ProgressBar extends Element implements Record<keyof ProgressBarOper
 
   set(value: number): void {
     if (!this.pgObj) return;
-    this.isMoving = false;
+    this.movement = undefined;
     this.pgObj.set(value / this.maxValue);
     this.value = value;
     Client.mainFrame.sendEvents([changeOf(this, 'value', value)]);
@@ -167,9 +169,9 @@ export class ProgressBar extends Element implements Record<keyof ProgressBarOper
 
   stop(): void {
     const { pgObj: shape } = this;
-    if (!shape || !this.isMoving) return;
+    if (!shape || !this.movement) return;
     shape.stop();
-    this.isMoving = false;
+    this.movement = undefined;
     this.value = shape.value() * this.maxValue;
     later(this, 10, () => this.tellEnd(true));
   }

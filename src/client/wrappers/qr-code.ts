@@ -31,6 +31,9 @@ const properties: PropertyTable<QRCode, Properties> = {
   correctLevel: kept('correctLevel'),
 };
 
+/** By the bits with which a code tells its level. */
+const levels = ['M', 'L', 'H', 'Q'];
+
 const svg = 'http://www.w3.org/2000/svg';
 
 /** A text as a QR code. */
@@ -62,8 +65,8 @@ export class QRCode extends Element {
 publish({ QRCode });
 
 function pictureOf(text: string, options: Options): SVGElement {
-  const { width, height, colorDark, colorLight, correctLevel: bit } = options;
-  const { size, data } = library.create(text, { errorCorrectionLevel: { bit } }).modules;
+  const { width, height, colorDark, colorLight, correctLevel } = options;
+  const { size, data } = library.create(text, { errorCorrectionLevel: levels[correctLevel] }).modules;
   const picture = document.createElementNS(svg, 'svg');
   const given = { width, height, viewBox: `0 0 ${size} ${size}`, 'shape-rendering': 'crispEdges' };
   const attributes = { ...given, preserveAspectRatio: 'none', role: 'img', 'aria-label': text };

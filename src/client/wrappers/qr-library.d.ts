@@ -4,6 +4,6 @@ declare module 'qrcode/lib/core/qrcode.js' {
     /** `size` rows of as many modules; 1 is dark. */
     modules: { size: number; data: Uint8Array };
   }
-  const library: { create(text: string, options: { errorCorrectionLevel: { bit: number } }): Symbol };
+  const library: { create(text: string, options: { errorCorrectionLevel: string | undefined }): Symbol };
   export default library;
 }

@@ -11,6 +11,7 @@ import { popups } from './popups.ts';
 import { rows } from './rows.ts';
 import * as screens from './screens.ts';
 import { simple } from './simple.ts';
+import * as smallWrappers from './small-wrappers.ts';
 import { spinners } from './spinners.ts';
 
 /** The examples by the name under which the page shows them. */
@@ -28,5 +29,6 @@ export const examples: Record<string, Example> = {
   simple,
   spinners,
   map,
+  ...smallWrappers,
   ...screens,
 };

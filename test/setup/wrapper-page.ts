@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
 import { loader, pageScript } from '../../scripts/build/page-scripts.mjs';
 import { styleSheet } from '../../scripts/build/style-sheet.mjs';
+import { wrapperRequirements } from '../../src/shared/widgets/requirements.ts';
 
 /** What every page begins with, made as the build makes it. */
 const base = (async () => {
@@ -11,22 +11,28 @@ const base = (async () => {
   return { text: date.text + client.text + jquery.text, packed: jquery.packed };
 })();
 
-/** Opens a browser's page with the client of a test and these widgets over libraries, named as their scripts are. */
+/** Opens a browser's page with the client of a test, and with what these widgets over libraries require. */
 export async function openWrapperPage(
   browser: Browser,
-  names: string[],
+  widgets: (keyof typeof wrapperRequirements)[],
   options?: BrowserContextOptions,
 ): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 400, height: 600 }, hasTouch: true, ...options });
   await page.route('http://club.test/', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
   await page.goto('http://club.test/');
-  const { text, packed } = await base;
-  const scripts = names.map((name) => pageScript([`entries/objects/wrappers/${name}`], { given: packed }));
-  for (const content of [text, ...(await Promise.all(scripts)).map((script) => script.text)]) {
-    await page.addScriptTag({ content });
+  const { text, packed: given } = await base;
+  await page.addScriptTag({ content: text });
+  await page.addStyleTag({
+    content: 'body { margin: 0 } #app-ui { position: relative; height: 100%; overflow: hidden }',
+  });
+  for (const address of widgets.flatMap((name) => Object.keys(wrapperRequirements[name]))) {
+    if (address.endsWith('.css')) {
+      const file = address.replace('objects', 'src/client');
+      await page.addStyleTag({ content: await styleSheet(file, false) });
+    } else {
+      const script = await pageScript([`entries/${address.replace('.js', '')}`], { given });
+      await page.addScriptTag({ content: script.text });
+    }
   }
-  const sheets = names.map((name) => `src/client/wrappers/${name}.css`).filter(existsSync);
-  await page.addStyleTag({ content: '#app-ui { position: relative; height: 100%; overflow: hidden }' });
-  for (const sheet of sheets) await page.addStyleTag({ content: await styleSheet(sheet, false) });
   return page;
 }

@@ -7,7 +7,7 @@ import { openWrapperPage } from '../../../test/setup/wrapper-page.ts';
 import type { ElementConfig } from '../../shared/wire/element-config.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 
-const scripts = ['index-scrollbar', 'no-ui-slider', 'progress-bar', 'qr-code', 'signature-pad', 'switch'];
+const widgets = ['IndexScrollbar', 'NoUiSlider', 'ProgressBar', 'QRCode', 'SignaturePad', 'Switch'] as const;
 
 describeInChromium('small widgets over libraries', () => {
   let browser: Browser;
@@ -15,7 +15,7 @@ describeInChromium('small widgets over libraries', () => {
 
   beforeAll(async () => {
     browser = await launchChromium();
-    page = await openWrapperPage(browser, scripts);
+    page = await openWrapperPage(browser, [...widgets]);
   });
   afterAll(() => browser?.close());
 

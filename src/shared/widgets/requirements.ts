@@ -26,9 +26,9 @@ export const mapRequirements: Requirements = {
 
 const script = (name: string): Requirements => ({ [`objects/wrappers/${name}.js`]: { type: 'jc', name } });
 
-/** A widget's sheet and script, which bear the same name. */
-const files = (name: string): Requirements => ({
-  [`objects/wrappers/${name}.css`]: { type: 'cs', name },
+/** A widget's sheet, which lies where its source does, and its script. */
+const files = (name: string, folder = ''): Requirements => ({
+  [`objects/wrappers/${folder}${name}.css`]: { type: 'cs', name },
   ...script(name),
 });
 
@@ -40,7 +40,7 @@ export const wrapperRequirements = {
   ProgressBar: script('progress-bar'),
   QRCode: script('qr-code'),
   RedSpan: script('red-span'),
-  ScrollContainer: files('scroll-container'),
+  ScrollContainer: files('scroll-container', 'scroll/'),
   SignaturePad: files('signature-pad'),
   Swiper: files('swiper'),
   Switch: files('switch'),

@@ -44,17 +44,23 @@ export function setRowCount(container: Container, count: number): void {
 export function setUp(container: Container): void {
   const { list, domObj } = container;
   const template = container.elements?.[0] as Element | undefined;
-  if (!list || container.scroller || !template) return;
+  if (!list || list.template || !template) return;
   const { style } = domObj;
   if (getComputedStyle(domObj).position === 'static') style.position = 'relative';
   if (!style.overflow && !style.overflowY) style.overflowY = 'auto';
   container.scroller = document.createElement('div');
   container.scroller.className = 'window-scroller';
   domObj.append(container.scroller);
+  domObj.addEventListener('scroll', () => onScroll(container, list), { passive: true });
+  takeTemplate(container, list, template);
+}
+
+/** Begins a list whose rows are like this one: it is measured now and whenever the list's size changes. */
+export function takeTemplate(container: Container, list: ListBox, template: Element): void {
+  const { domObj } = container;
   if (!domObj.hasAttribute('role')) domObj.setAttribute('role', 'list');
   list.template = template;
   measure(container);
-  domObj.addEventListener('scroll', () => onScroll(container, list), { passive: true });
   domObj.tabIndex = 0;
   domObj.addEventListener('keydown', (event) => container.moveListBox(event), true);
   const sizes = new ResizeObserver(() => {

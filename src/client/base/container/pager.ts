@@ -27,7 +27,8 @@ export function announceRows(container: Container, more: unknown): void {
       container.moreRowsElement = document.createElement('div');
       container.moreRowsElement.className = 'more-rows';
     }
-    if (!container.moreRowsElement.isConnected) container.domObj.append(container.moreRowsElement);
+    if (!container.moreRowsElement.isConnected)
+      (container.scroller ?? container.domObj).append(container.moreRowsElement);
     fillScreen(container);
   });
 }

@@ -41,7 +41,7 @@ interface Place {
 }
 
 /** Where a record stands in the node that scrolls it. */
-function placeOf(container: Container, record: number | null | undefined): Place | undefined {
+export function placeOf(container: Container, record: number | null | undefined): Place | undefined {
   const { domObj, list } = container;
   if (list) {
     if (!list.metrics) return undefined;

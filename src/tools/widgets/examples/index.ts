@@ -10,6 +10,7 @@ import { panels, videoCall } from './panels.ts';
 import { popups } from './popups.ts';
 import { rows } from './rows.ts';
 import * as screens from './screens.ts';
+import { scroller } from './scroller.ts';
 import { simple } from './simple.ts';
 import * as smallWrappers from './small-wrappers.ts';
 import { spinners } from './spinners.ts';
@@ -30,5 +31,6 @@ export const examples: Record<string, Example> = {
   spinners,
   map,
   ...smallWrappers,
+  scroller,
   ...screens,
 };

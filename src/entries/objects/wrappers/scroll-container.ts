@@ -1,0 +1,1 @@
+import '../../../client/wrappers/scroll/scroll-container.ts';

@@ -42,6 +42,6 @@ export const wrapperRequirements = {
   RedSpan: script('red-span'),
   ScrollContainer: files('scroll-container', 'scroll/'),
   SignaturePad: files('signature-pad'),
-  Swiper: files('swiper'),
+  Swiper: files('swiper', 'carousel/'),
   Switch: files('switch'),
 } satisfies { [K in keyof WrapperWidgets]?: Requirements };

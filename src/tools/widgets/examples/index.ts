@@ -1,5 +1,6 @@
 import type { Example } from '../example.ts';
 import { buttons } from './buttons.ts';
+import { carousel } from './carousel.ts';
 import { controls } from './controls.ts';
 import { fields } from './fields.ts';
 import { forms } from './forms.ts';
@@ -32,5 +33,6 @@ export const examples: Record<string, Example> = {
   map,
   ...smallWrappers,
   scroller,
+  carousel,
   ...screens,
 };

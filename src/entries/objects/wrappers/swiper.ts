@@ -1,0 +1,1 @@
+import '../../../client/wrappers/carousel/swiper.ts';

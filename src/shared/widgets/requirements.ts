@@ -35,7 +35,7 @@ const files = (name: string, folder = ''): Requirements => ({
 /** What a screen needs loaded for a widget over an outside library. */
 export const wrapperRequirements = {
   IndexScrollbar: files('index-scrollbar'),
-  Interactable: files('interactable'),
+  Interactable: script('interactable'),
   NoUiSlider: files('no-ui-slider'),
   ProgressBar: script('progress-bar'),
   QRCode: script('qr-code'),

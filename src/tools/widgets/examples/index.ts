@@ -2,6 +2,7 @@ import type { Example } from '../example.ts';
 import { buttons } from './buttons.ts';
 import { carousel } from './carousel.ts';
 import { controls } from './controls.ts';
+import { dragAndDrop } from './drag-and-drop.ts';
 import { fields } from './fields.ts';
 import { forms } from './forms.ts';
 import { lists } from './lists.ts';
@@ -34,5 +35,6 @@ export const examples: Record<string, Example> = {
   ...smallWrappers,
   scroller,
   carousel,
+  dragAndDrop,
   ...screens,
 };

@@ -1,7 +1,7 @@
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
 import { loader, pageScript } from '../../scripts/build/page-scripts.mjs';
 import { styleSheet } from '../../scripts/build/style-sheet.mjs';
-import { wrapperRequirements } from '../../src/shared/widgets/requirements.ts';
+import { wrapperRequirements } from '../../src/shared/widgets/wrappers/requirements.ts';
 
 /** What every page begins with, made as the build makes it. */
 const base = (async () => {

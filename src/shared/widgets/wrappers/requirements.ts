@@ -1,0 +1,24 @@
+import type { Requirements } from '../../wire/element-config.ts';
+import type { WrapperWidgets } from '../wrappers.ts';
+
+const script = (name: string): Requirements => ({ [`objects/wrappers/${name}.js`]: { type: 'jc', name } });
+
+/** A widget's sheet, which lies where its source does, and its script. */
+const files = (name: string, folder = ''): Requirements => ({
+  [`objects/wrappers/${folder}${name}.css`]: { type: 'cs', name },
+  ...script(name),
+});
+
+/** What a screen needs loaded for a widget over an outside library. Pages that show none don't carry this list. */
+export const wrapperRequirements = {
+  IndexScrollbar: files('index-scrollbar'),
+  Interactable: script('interactable'),
+  NoUiSlider: files('no-ui-slider'),
+  ProgressBar: script('progress-bar'),
+  QRCode: script('qr-code'),
+  RedSpan: script('red-span'),
+  ScrollContainer: files('scroll-container', 'scroll/'),
+  SignaturePad: files('signature-pad'),
+  Swiper: files('swiper', 'carousel/'),
+  Switch: files('switch'),
+} satisfies { [K in keyof WrapperWidgets]?: Requirements };

@@ -102,8 +102,10 @@ export class ProgressBar extends Element implements Record<keyof ProgressBarOper
     const { pgObj: shape } = this;
     this.pgObj = undefined;
     this.movement = undefined;
-    if (shape?.destroy) shape.destroy();
-    else shape?.stop();
+    if (!shape) return;
+    if (shape.destroy) return shape.destroy();
+    shape.stop(); // the image stays in the page
+    for (const name of ['stroke-dasharray', 'stroke-dashoffset']) shape.path.style.removeProperty(name);
   }
 
   private buildShape(): void {

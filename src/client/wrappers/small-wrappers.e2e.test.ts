@@ -139,6 +139,22 @@ describeInChromium('small widgets over libraries', () => {
     expect(await told()).toEqual([['onUpdateElementError']]);
   });
 
+  test('a progress bar can be a path of an image', async () => {
+    const offsets = await page.evaluate(async () => {
+      Client.mainFrame.views.at(-1)?.close();
+      new FakeServer();
+      document.body.insertAdjacentHTML('beforeend', '<svg id="way"><path d="M0 0H200" /></svg>');
+      const element = { id: 'it', c: 'ProgressBar', d: true, type: 'Path', path: 'way', value: 0.25 };
+      screenServer.open(element as ElementConfig);
+      const path = document.querySelector<SVGPathElement>('#way path')!;
+      await passTime(20);
+      const { strokeDashoffset } = path.style;
+      Client.mainFrame.views[0]!.close();
+      return [strokeDashoffset, path.style.length];
+    });
+    expect(offsets).toEqual(['150', 0]);
+  });
+
   test('a signature survives another pen, and reaches the server side as a file', async () => {
     const form = new Promise<string>((sent) => {
       void page.route(/mode=rest/, async (route) => {

@@ -181,7 +181,6 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
     this.swiper = swiper;
     this.told = swiper.realIndex;
     swiper.on('slideChange', () => this.tellChange());
-    swiper.on('sliderFirstMove', () => Client.mainFrame.preventClick()); // nor do the pages around it follow
     swiper.on('doubleTap', (_, event) => {
       if (!this.sendOnDblclick) return;
       Client.mainFrame.sendEvents([eventOf(this, 'onDblclick', this.saveEvent(event))]);

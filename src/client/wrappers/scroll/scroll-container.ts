@@ -231,11 +231,14 @@ export class ScrollContainer extends Container implements Record<keyof ScrollCon
   override getScrollLeft(): number {
     return Math.round(Math.abs(this.myScroll?.x ?? 0));
   }
+  /** Rows may still be on their way, so whether there is such a place is seen a turn later. */
   override setScrollTop(top: number): void {
     this.myScroll?.scrollTo(0, -top);
+    this.refreshScroll();
   }
   override setScrollLeft(left: number): void {
     this.myScroll?.scrollTo(-left, 0);
+    this.refreshScroll();
   }
   scrollTo(id: string): void {
     const node = document.getElementById(id);

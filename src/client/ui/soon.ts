@@ -1,5 +1,5 @@
 import type { Element } from '../runtime/element/element.ts';
-import { later } from './owned.ts';
+import { later } from '../runtime/element/owned.ts';
 
 /**
  * Makes a function that runs the code on the next turn, once however often it is called before that, and not at all when the

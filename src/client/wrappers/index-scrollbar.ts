@@ -5,7 +5,7 @@ import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
 import { keepTouches } from '../ui/keep-touches.ts';
 import { ownClass } from '../ui/own-class.ts';
-import { pointOf } from '../ui/pointer.ts';
+import { pointOf } from '../runtime/pointer.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
 import { soon } from '../ui/soon.ts';
 import { entriesOf } from './index-entries.ts';

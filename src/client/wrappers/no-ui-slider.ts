@@ -10,7 +10,7 @@ import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
 import { keepTouches } from '../ui/keep-touches.ts';
 import { libraryOptions, type LibraryOptions } from '../ui/library-options.ts';
-import { later, owned } from '../ui/owned.ts';
+import { later, owned } from '../runtime/element/owned.ts';
 import { changeOf, eventOf, reportFault } from '../ui/report.ts';
 
 /** ms between two reports of a handle that is dragged. */

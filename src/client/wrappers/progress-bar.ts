@@ -7,7 +7,7 @@ import type {
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { later, owned } from '../ui/owned.ts';
+import { later, owned } from '../runtime/element/owned.ts';
 import { changeOf, eventOf, reportFault } from '../ui/report.ts';
 import { soon } from '../ui/soon.ts';
 import { endsOf, shownValue } from './progress-look.ts';

@@ -10,7 +10,7 @@ import { base64FileDecode } from '../runtime/requests.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
 import { keepTouches } from '../ui/keep-touches.ts';
-import { owned } from '../ui/owned.ts';
+import { owned } from '../runtime/element/owned.ts';
 import { ownClass } from '../ui/own-class.ts';
 import { eventOf } from '../ui/report.ts';
 

@@ -10,12 +10,13 @@ import {
   type PropertySet,
   type WidgetDefinition,
 } from '../../runtime/element/element.ts';
+import { pressCounts } from '../../runtime/frame/touches.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { keepTouches } from '../../ui/keep-touches.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { soon } from '../../ui/soon.ts';
 import * as parameters from './parameters.ts';
@@ -125,7 +126,7 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
     this.sendOnDblclick = takeEvent(names, 'onDblclick');
     if (takeEvent(names, 'onClick')) {
       this.domObj.addEventListener('click', (event) => {
-        if (Client.mainFrame.isClickPrevented()) return;
+        if (!pressCounts(event, this)) return;
         const content = { ...(this.saveEvent(event) as object), ...this.placeInImage(event) };
         Client.mainFrame.sendEvents([eventOf(this, 'onClick', content)]);
       });

@@ -7,7 +7,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { libraryOptions } from '../../ui/library-options.ts';
-import { listen, owned } from '../../ui/owned.ts';
+import { listen, owned } from '../../runtime/element/owned.ts';
 import { eventOf } from '../../ui/report.ts';
 import { dragOptions, dropOptions, resizeOptions, type Given } from './options.ts';
 import { selectorOf, type Action } from './sets.ts';

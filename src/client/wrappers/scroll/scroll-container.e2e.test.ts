@@ -133,6 +133,20 @@ describeInChromium('a container with a touch scroller', () => {
     expect(end).toBe(50_060);
   });
 
+  test('asks once for the next page of rows, near the end of those that are there', async () => {
+    await show(20, {});
+    await send({ obj: 'list', id: 'updateElement', cnt: { moreRows: 1 } });
+    await page.evaluate(() => passTime(50));
+    expect(await told()).toEqual([]);
+    await page.mouse.move(50, 100);
+    for (const way of [450, 100]) await page.mouse.wheel(0, way);
+    await page.evaluate(() => untilTrue(() => screenServer.received.length));
+    expect(await told()).toEqual(['chgProp', 'onNextPage']);
+    expect(await page.evaluate(() => nodeOf('list').firstElementChild!.lastElementChild!.className)).toBe(
+      'more-rows',
+    );
+  });
+
   test('leaves nothing behind', async () => {
     await show(40, {});
     await swipe(page, [[50, 350], [50, 200], [50, 100]], 10); // prettier-ignore

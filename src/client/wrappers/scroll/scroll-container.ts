@@ -21,6 +21,7 @@ import { later, owned } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { soon } from '../../ui/soon.ts';
+import { standInForPage } from './page-scrolling.ts';
 import { end, move, type Pull } from './pull.ts';
 import { TouchScroller } from './touch-scroller.ts';
 
@@ -28,8 +29,6 @@ import { TouchScroller } from './touch-scroller.ts';
 const listSpeed = 2;
 /** An offset that the server sets moves the content as well, which is nothing new to it. */
 const quietAfterSet = 100;
-/** px that an arrow key moves. */
-const line = 40;
 /** The longest way takes so many milliseconds. */
 const longestMove = 1000;
 
@@ -139,11 +138,7 @@ export class ScrollContainer extends Container implements Record<keyof ScrollCon
     const sizes = new ResizeObserver(this.refreshScroll);
     sizes.observe(domObj);
     sizes.observe(scroller);
-    domObj.addEventListener('scroll', () => this.takeOver());
-    domObj.addEventListener('focusin', ({ target }) => this.showFocused(target as HTMLElement));
-    domObj.addEventListener('keydown', (event) => this.onKeyDown(event));
-    domObj.addEventListener('dragstart', (event) => event.preventDefault()); // a mouse that drags a picture scrolls
-    if (!domObj.hasAttribute('tabindex')) domObj.tabIndex = 0;
+    standInForPage(domObj, scroll);
     owned(this, () => {
       sizes.disconnect();
       scroll.destroy();
@@ -165,43 +160,6 @@ export class ScrollContainer extends Container implements Record<keyof ScrollCon
       revealDomObj!.style.visibility = '';
     }
     this.getNextPage();
-  }
-
-  /** The page scrolls the frame to what it looks for; the scroller takes that way over. */
-  private takeOver(): void {
-    const { domObj, myScroll } = this;
-    const { scrollTop, scrollLeft } = domObj;
-    if (!scrollTop && !scrollLeft) return;
-    domObj.scrollTop = domObj.scrollLeft = 0;
-    myScroll!.moveTo(myScroll!.x - scrollLeft, myScroll!.y - scrollTop);
-  }
-
-  /** The page can't scroll to what lies above the frame or to its left. */
-  private showFocused(node: HTMLElement): void {
-    if (node === this.domObj || !this.scroller.contains(node)) return;
-    const { left, top } = this.domObj.getBoundingClientRect();
-    const box = node.getBoundingClientRect();
-    const [x, y] = [Math.max(left - box.left, 0), Math.max(top - box.top, 0)];
-    if (x || y) this.myScroll!.moveTo(this.myScroll!.x + x, this.myScroll!.y + y);
-  }
-
-  private onKeyDown(event: KeyboardEvent): void {
-    const { domObj, myScroll } = this;
-    const page = domObj.clientHeight - line;
-    const steps: Record<string, [x: number, y: number]> = {
-      ArrowUp: [0, line],
-      ArrowDown: [0, -line],
-      ArrowLeft: [line, 0],
-      ArrowRight: [-line, 0],
-      PageUp: [0, page],
-      PageDown: [0, -page],
-      Home: [0, Infinity],
-      End: [0, -Infinity],
-    };
-    const step = Object.hasOwn(steps, event.key) && steps[event.key];
-    if (!step || event.target !== domObj || event.defaultPrevented) return;
-    event.preventDefault();
-    myScroll!.moveTo(myScroll!.x + step[0], myScroll!.y + step[1]);
   }
 
   private onScrollHandler(): void {

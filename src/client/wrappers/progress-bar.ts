@@ -1,4 +1,4 @@
-import library, { type Shape } from 'progressbar.js';
+import library, { type Shape } from 'progressbar.js/src/main.js';
 import type {
   ProgressBar as Properties,
   ProgressBarOperations,

@@ -1,5 +1,5 @@
-/** The progress library brings no types; these are the parts in use. */
-declare module 'progressbar.js' {
+/** The progress library brings no types; these are the parts in use. Its sources name the packages that they need. */
+declare module 'progressbar.js/src/main.js' {
   export interface Shape {
     path: SVGPathElement;
     /** Missing on a path of one's own, as are `setText` and `destroy`. */

@@ -67,6 +67,8 @@ export interface Analytics {
   logPage(view: View): void;
   logException(exception: CaughtException): void;
   saveIP(ip: string | undefined): void;
+  /** What a connection to the cloud was like. */
+  logSyncPerformance(log: object): void;
   onPause(event?: unknown): void;
   onResume(event?: unknown): void;
   terminate(): void;
@@ -171,6 +173,7 @@ const makers: Makers = {
     logPage() {},
     logException() {},
     saveIP() {},
+    logSyncPerformance() {},
     onPause() {},
     onResume() {},
     terminate() {},

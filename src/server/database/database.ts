@@ -455,6 +455,9 @@ export class Database implements SqlContext {
   *syncUpdateMessage(handler: string, message: messages.StoredMessage): Waiting<number | undefined> {
     return yield* messages.syncUpdateMessage(this, handler, message);
   }
+  *syncSettledId(handler: string, known: number): Waiting<number> {
+    return yield* messages.syncSettledId(this, handler, known);
+  }
   *syncStoredMessageCount(handler: string): Waiting<number> {
     return yield* messages.syncStoredMessageCount(this, handler);
   }

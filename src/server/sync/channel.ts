@@ -12,16 +12,21 @@ import type { Session } from '../core/session/session.ts';
 import type { Change } from '../core/ui/observe/interception.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { Database } from '../database/database.ts';
+import type { MessageFilter } from '../database/sync/store.ts';
+import * as catchUp from './catch-up.ts';
+import type { Course } from './catch-up.ts';
 import { SyncCmd } from './command.ts';
 import { autoConnectTypes, statusTypes, type Link, type Status } from './connection.ts';
 import { SyncDO } from './documents/plugin.ts';
 import * as events from './events.ts';
+import { ask } from './events.ts';
 import * as handshake from './handshake.ts';
 import { SyncLog } from './log.ts';
 import * as messages from './messages.ts';
+import { PerformanceLog, type Entries } from './performance.ts';
 import { PhoneEnd } from './phone-end.ts';
 import { place } from './place.ts';
-import { SyncPlugin } from './plugin.ts';
+import { SyncPlugin, type MessagesLoading } from './plugin.ts';
 import { storeFor } from './store.ts';
 import { topicsMatches } from './topics.ts';
 import { deserializeError, deserializeObject, serializeError, serializeObject } from './transport.ts';
@@ -35,6 +40,7 @@ export class Sync implements Link {
   static readonly statusTypes = statusTypes;
   static readonly autoConnectTypes = autoConnectTypes;
   static readonly messageTypes = messageTypes;
+  static readonly PerformanceLog = PerformanceLog;
   static readonly topicsMatches = topicsMatches;
   static readonly serializeError = serializeError;
   static readonly deserializeError = deserializeError;
@@ -60,6 +66,14 @@ export class Sync implements Link {
   connectOptions: Record<string, unknown> = {};
   connectCallbacks: Resumer<boolean>[] = [];
   disconnectCallbacks: Resumer<void>[] = [];
+  /** Keeps a log of how each connection goes, at both ends. */
+  performanceLogEnabled = true;
+  perfLog: PerformanceLog;
+
+  /** How far the stored messages of each plugin have gone; those of the app have an empty name. */
+  readonly courses = new Map<string, Course>();
+  /** On the cloud: stored messages of the phone that nobody has looked at yet. */
+  readonly arrived: SyncMessage[] = [];
 
   /** Which messages of others concern this session; on the cloud, the phone's. */
   topics: unknown;
@@ -88,6 +102,7 @@ export class Sync implements Link {
   constructor(app: Session) {
     this.app = app;
     this.phone = new PhoneEnd(this);
+    this.perfLog = new PerformanceLog(this);
     for (const Plugin of [SyncCmd, SyncDO, SyncLog]) this.addPlugin(new Plugin(this));
   }
 
@@ -102,7 +117,15 @@ export class Sync implements Link {
   onDisconnect(): void {}
   /** A message for the app itself. */
   onMessage(_message: SyncMessage): void {}
-  onMessageFiltering(_message: SyncMessage, _options: { match: boolean }, done?: Resumer<unknown>): void {
+  /** On the cloud it may change the query that loads the app's messages for the phone. */
+  onMessagesLoading(_options: MessagesLoading, done?: Resumer<unknown>): Waiting<void> | void {
+    done?.();
+  }
+  onMessageFiltering(
+    _message: SyncMessage,
+    _options: { match: boolean },
+    done?: Resumer<unknown>,
+  ): Waiting<void> | void {
     done?.();
   }
   /** On the cloud: the phone's topics have changed. */
@@ -159,7 +182,7 @@ export class Sync implements Link {
   get plugins(): SyncPlugin[] {
     return Object.values(this).filter((member) => member instanceof SyncPlugin);
   }
-  pluginOf({ class: id }: SyncMessage): SyncPlugin | undefined {
+  pluginOf({ class: id }: Pick<SyncMessage, 'class'>): SyncPlugin | undefined {
     return this.plugins.find((plugin) => plugin.id === id);
   }
 
@@ -230,6 +253,15 @@ export class Sync implements Link {
   *sendMessage(message: SyncMessage): Waiting<void> {
     yield* messages.send(this, message);
   }
+  initMessage(message: SyncMessage): void {
+    messages.address(this, message);
+  }
+  *storeMessage(message: SyncMessage): Waiting<void> {
+    yield* messages.store(this, message);
+  }
+  dispatchMessage(message: SyncMessage): void {
+    messages.dispatch(this, message);
+  }
   /** A message from another session. */
   handleMessage(message: SyncMessage): void {
     messages.hear(this, message);
@@ -239,6 +271,55 @@ export class Sync implements Link {
   }
   notifyTopicsChanged(): void {
     this.sendToProxy(messageTypes.topicsChg, { topics: this.topics });
+  }
+  getPerformanceLog(): Entries {
+    return this.perfLog.log;
+  }
+
+  // ---- Stored messages: of a plugin, or with an empty name of the app ----
+
+  getHandlerDataStore(handler: string): Database | undefined {
+    return handler ? this.pluginOf({ class: handler })?.dataStore : this.dataStore;
+  }
+  /** Sends what the other end has not got yet; false when that goes on already or the link does not stand. */
+  *sendStoredMessages(handler: string): Waiting<boolean> {
+    return yield* catchUp.sendStored(this, handler);
+  }
+  /** On the phone: asks for what was stored on the cloud since the last time. */
+  *requestStoredMessages(handler: string): Waiting<void> {
+    yield* catchUp.requestStored(this, handler);
+  }
+  *setSynchronized(handler: string, lastId: unknown): Waiting<void> {
+    yield* catchUp.setSynchronized(this, handler, lastId);
+  }
+  /** How far the phone has come, and when. */
+  *getLastSynchronization(handler: string): Waiting<{ id: unknown; ts: Date | null | undefined }> {
+    return yield* catchUp.lastSynchronization(this, handler);
+  }
+  *getLastId(handler: string): Waiting<number> {
+    const [highest] = yield* catchUp.storeOf(this, handler).syncLoadMessages(handler, { maxId: true });
+    return highest!.id!;
+  }
+  *loadMessages(handler: string, filter: MessageFilter): Waiting<SyncMessage[]> {
+    return yield* catchUp.load(catchUp.storeOf(this, handler), handler, filter);
+  }
+  *deleteExpiredMessages(handler: string): Waiting<void> {
+    yield* catchUp.storeOf(this, handler).syncDeleteMessages(handler, { expired: true });
+  }
+  *updateStoredMessage(message: SyncMessage): Waiting<void> {
+    const { class: handler = '' } = message;
+    yield* catchUp.storeOf(this, handler).syncUpdateMessage(handler, message);
+  }
+  *storedMessageCount(handler: string): Waiting<number> {
+    return Number(yield* catchUp.storeOf(this, handler).syncStoredMessageCount(handler));
+  }
+  /** The store asks before it loads messages for a phone. */
+  *fireOnMessagesLoading(handler: string, options: MessagesLoading): Waiting<void> {
+    const plugin = this.pluginOf({ class: handler });
+    yield* ask(plugin ?? this, plugin ? 'fireOnMessagesLoading' : 'onMessagesLoading', options);
+  }
+  *fireOnMessageFiltering(message: SyncMessage, options: { match: boolean }): Waiting<void> {
+    yield* catchUp.filter(this, message, options);
   }
 
   serializeObject(value: unknown): unknown {

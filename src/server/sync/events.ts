@@ -1,6 +1,7 @@
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import { invoke } from '../../shared/waiting-methods.ts';
 import type { SyncConnectOutcome, SyncConnectParams } from '../../shared/wire/sync-envelope.ts';
+import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
 import type { Sync } from './channel.ts';
 
@@ -44,7 +45,14 @@ export function* connected(sync: Sync, outcome: SyncConnectOutcome): Waiting<voi
 }
 
 export function disconnected(sync: Sync): void {
+  const { app, perfLog } = sync;
+  perfLog.log['disconnectTS'] = new Date();
   sync.onDisconnect();
   for (const plugin of sync.plugins) plugin.fireOnDisconnect();
+  if (sync.performanceLogEnabled) {
+    if (sync.isClientProxy()) app.analytics.logSyncPerformance(perfLog.log);
+    else if (perfLog.log['hasErrors'])
+      log('WARN', "Synchronization's session ended with errors", 'Sync.fireOnDisconnect', perfLog.log);
+  }
   for (const answer of sync.disconnectCallbacks.splice(0)) answer();
 }

@@ -8,8 +8,10 @@ import {
 } from '../../shared/wire/sync-envelope.ts';
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
+import * as catchUp from './catch-up.ts';
 import type { Sync } from './channel.ts';
 import * as messages from './messages.ts';
+import { PerformanceLog, receivePerformance } from './performance.ts';
 import { phoneGate } from './phone-gate.ts';
 import { deserializeError, serializeError } from './transport.ts';
 
@@ -36,9 +38,19 @@ export function receive(sync: Sync, { sid, cnt }: SyncEnvelope): void {
       return sync.isClientProxy() ? sync.phone.move({ type: 'closed' }) : end(sync);
     case 'msg':
       return messages.receive(sync, { ...content.params, ...(sid?.febe && { febe: true }) });
+    case 'ack':
+      return begin(sync, catchUp.confirmed(sync, content.params));
+    case 'sync':
+      if (sync.isServer) follow(sync, content.params.class, catchUp.sendFrom(sync, content.params));
+      return;
+    case 'syncEnd':
+      if (sync.isClientProxy()) follow(sync, content.params.class, catchUp.arrived(sync, content.params));
+      return;
     case 'topicsChg':
       if (sync.isServer) changeTopics(sync, content.params.topics);
       return;
+    case 'perfLog':
+      return receivePerformance(sync, content.params);
   }
 }
 
@@ -48,12 +60,20 @@ function begin(sync: Sync, work: Waiting<void>): void {
   });
 }
 
+/** What fails here begins anew with the next connection. */
+function follow(sync: Sync, handler: string, work: Waiting<void>): void {
+  run(work, (_, error) => {
+    if (error) log('WARN', `Stored messages: ${String(error)}`, 'Sync.onProxyMessage', { handler });
+  });
+}
+
 // ---- On the cloud ----
 
 /** Makes the session that of a phone. */
 function* welcome(sync: Sync, params: SyncConnectParams): Waiting<void> {
   const { app } = sync;
   const { timeZone, dateFormat, timeFormat, language, uuid, ...own } = params;
+  sync.perfLog = new PerformanceLog(sync);
   Object.assign(sync, own, { isServer: true, connectionStatus: 'connecting' });
   Object.assign(app.locale, definedOf({ dateFormat, timeFormat }));
   if (timeZone && isTimeZone(timeZone)) app.locale.timeZone = timeZone;
@@ -103,6 +123,7 @@ export function dismiss(sync: Sync): void {
 /** The phone has left. */
 function end(sync: Sync): void {
   sync.connectionStatus = 'disconnected';
+  catchUp.forget(sync);
   sync.fireOnDisconnect();
   sync.isServer = false;
 }
@@ -118,6 +139,7 @@ function changeTopics(sync: Sync, topics: unknown): void {
 function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waiting<void> {
   const { app } = sync;
   sync.phone.greeted();
+  sync.perfLog.connected(outcome);
   const { cancel, cancelReason } = outcome;
   if (outcome.error) outcome.error = deserializeError(outcome.error);
   if (cancel || outcome.error) {
@@ -137,6 +159,7 @@ function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waitin
     sync.sessid = sidsrv;
     outcome.success = true;
     sync.sendBuffer();
+    follow(sync, '', catchUp.catchUp(sync));
     sync.phone.restartIdleTimer();
   }
   yield* sync.fireOnConnect(outcome);

@@ -11,6 +11,11 @@ import { storeFor } from './store.ts';
 
 const logLevels = valueList({ disabled: 'disabled', complete: 'complete', verbose: 'verbose' });
 
+export interface MessagesLoading {
+  query: string;
+  filters: object;
+}
+
 /** Sends and receives messages of its own on a channel, and hears of its connection. */
 export class SyncPlugin {
   static readonly logLevels = logLevels;
@@ -51,13 +56,23 @@ export class SyncPlugin {
     done?.();
   }
   onDisconnect(): void {}
-  onMessageFiltering(_message: SyncMessage, _options: { match: boolean }, done?: Resumer<unknown>): void {
+  /** On the cloud it may put another query in the place of the one that loads messages for the phone. */
+  onMessagesLoading(_options: MessagesLoading, done?: Resumer<unknown>): Waiting<void> | void {
     done?.();
   }
-  /** From the other end of the link. */
-  onProxyMessage(_message: SyncMessage): void {}
+  onMessageFiltering(
+    _message: SyncMessage,
+    _options: { match: boolean },
+    done?: Resumer<unknown>,
+  ): Waiting<void> | void {
+    done?.();
+  }
+  /** From the other end of the link. A stored message counts as taken when this has ended. */
+  onProxyMessage(_message: SyncMessage): Waiting<void> | void {}
   /** From another session. */
   handleMessage(_message: SyncMessage): void {}
+  /** On the phone: all messages of the cloud up to this one have been dealt with. */
+  onSynchronized(_id: unknown): void {}
 
   // ---- Events of the channel ----
 
@@ -78,8 +93,33 @@ export class SyncPlugin {
     this.note('fired onDisconnect event');
     this.onDisconnect();
   }
+  *fireOnMessagesLoading(options: MessagesLoading): Waiting<void> {
+    yield* ask(this, 'onMessagesLoading', options);
+  }
   *fireOnMessageFiltering(message: SyncMessage, options: { match: boolean }): Waiting<void> {
     yield* ask(this, 'onMessageFiltering', message, options);
+  }
+
+  // ---- Its stored messages ----
+
+  *deleteExpiredMessages(): Waiting<void> {
+    this.note('delete expired messages');
+    yield* this.sync.deleteExpiredMessages(this.id);
+  }
+  *sendStoredMessages(): Waiting<boolean> {
+    this.note('send stored messages');
+    return yield* this.sync.sendStoredMessages(this.id);
+  }
+  *requestStoredMessages(): Waiting<void> {
+    this.note('request stored messages');
+    yield* this.sync.requestStoredMessages(this.id);
+  }
+  *storedMessageCount(): Waiting<number> {
+    return yield* this.sync.storedMessageCount(this.id);
+  }
+  /** Ends when what has come so far has been dealt with; with false that does not count as synchronized. */
+  *settled(): Waiting<boolean> {
+    return true;
   }
 
   /** Writes a line to the console, as far as `logLevel` wants it. */

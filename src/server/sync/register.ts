@@ -3,7 +3,8 @@ import { documentServices } from '../documents/gateway.ts';
 import { Sync } from './channel.ts';
 import { gateway } from './documents/remote-client.ts';
 
-/** Gives every session its channel, and a phone's documents their way to the cloud. */
+/** Gives every session its channel, a phone's documents their way to the cloud, and saves whoever hears of them. */
 provide('sync', (session) => new Sync(session));
 documentServices.cloud = ({ sync }) =>
   sync instanceof Sync && sync.isClientProxy() ? gateway(sync.DO) : undefined;
+documentServices.recorder = ({ sync }) => (sync instanceof Sync ? sync.DO.recorder : undefined);

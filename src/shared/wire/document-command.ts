@@ -57,14 +57,36 @@ export interface RemoteCall {
   doc?: DocumentJson;
 }
 
-export type DocumentCommand = RemoteLoad | RemoteSave | RemoteCall;
+/** Asks whether changes after that one may be gone. Answered with true or false. */
+export interface ResyncRequired {
+  id: 'resyncRequired';
+  lastId: number;
+  ts?: unknown;
+}
+
+/** Asks for the rows of a class behind a document. Answered with a data map. */
+export interface ResyncClass {
+  id: 'resyncClass';
+  dna: string;
+}
+
+/** Asks for the number of the cloud's last change. */
+export interface LastId {
+  id: 'lastId';
+}
+
+export type DocumentCommand = RemoteLoad | RemoteSave | RemoteCall | ResyncRequired | ResyncClass | LastId;
 
 /** Reads a command from a phone; nothing when this side knows none like it. */
 export function readDocumentCommand(value: unknown): DocumentCommand | undefined {
   if (!isRecord(value)) return undefined;
-  const { id, doc, opts, met, args, filters, collName } = value;
+  const { id, doc, opts, met, args, filters, collName, lastId, dna } = value;
+  if (id === 'lastId') return { id };
+  if (id === 'resyncRequired')
+    return Number.isSafeInteger(lastId) ? { id, lastId: lastId as number } : undefined;
+  if (id === 'resyncClass') return typeof dna === 'string' ? { id, dna } : undefined;
   if (id === 'remoteCall') {
-    const { class: owner, dna } = value;
+    const { class: owner } = value;
     if (typeof met !== 'string' || !Array.isArray(args)) return undefined;
     const targets = [owner, dna].filter((name) => typeof name === 'string').length + Number(isRecord(doc));
     return targets === 1 ? (value as unknown as RemoteCall) : undefined;

@@ -116,7 +116,11 @@ export function* syncExistsTable(db: Database, handler: string): Generator<unkno
   } catch {
     // No answer counts as no table: what follows then fails and says why.
   }
-  if (ownNumbers) (numbering.last ??= {})[handler] = Number(columnOf(row, 'seq') ?? 0);
+  if (ownNumbers) {
+    // Never back: another database of this process may have a table of the same name.
+    const last = (numbering.last ??= {});
+    last[handler] = Math.max(last[handler] ?? 0, Number(columnOf(row, 'seq') ?? 0));
+  }
   return row !== undefined;
 }
 
@@ -349,4 +353,25 @@ export function* syncStoredMessageCount(db: Database, handler: string): Generato
   const sql = `select count(*) as ${db.quote('count')} from ${db.quote(tableOf(handler))} where id > 1`;
   const { rows } = yield* runStatement(db, sql, true, []);
   return columnOf(rows[0], 'count') as number;
+}
+
+/**
+ * The number up to which every message can be read now, or never will be; messages up to `known` are of no interest. Numbers
+ * are given before messages are committed, so a higher one may be there first.
+ */
+export function* syncSettledId(
+  db: Database,
+  handler: string,
+  known: number,
+): Generator<unknown, number, any> {
+  const table = db.quote(tableOf(handler));
+  const { settle, readsOpenWork } = db.dialect.messages;
+  yield* syncCheckTable(db, handler);
+  const newer = `select max(id) as id, count(*) as ${db.quote('count')} from ${table} where id > ${whole(known, 'id')}`;
+  const { rows } = yield* runStatement(db, newer, true, []);
+  const last = Number(columnOf(rows[0], 'id') ?? 0);
+  if (!last) return known;
+  const isComplete = Number(columnOf(rows[0], 'count')) === last - known;
+  if (settle && (readsOpenWork || !isComplete)) yield* runStatement(db, settle(table), false, []);
+  return last;
 }

@@ -1,21 +1,35 @@
 import { wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
 import { valueList } from '../../../shared/value-list.ts';
 import { commandTypes } from '../../../shared/wire/document-command.ts';
+import type { SyncConnectOutcome, SyncConnectParams } from '../../../shared/wire/sync-envelope.ts';
+import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { publish } from '../../core/namespace.ts';
+import type { Row } from '../../database/model/query.ts';
 import type { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
+import type { ChangeRecorder, NotifyOptions } from '../../documents/gateway.ts';
 import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from '../../documents/types.ts';
 import type { Sync } from '../channel.ts';
 import { SyncCmd, type CommandResponse } from '../command.ts';
-import { SyncPlugin } from '../plugin.ts';
+import { ask } from '../events.ts';
+import { SyncPlugin, type MessagesLoading } from '../plugin.ts';
+import { Inbox } from './apply.ts';
+import * as failures from './failures.ts';
+import type { SyncFailure } from './failures.ts';
+import { DocumentPerformanceLog } from './performance.ts';
 import * as client from './remote-client.ts';
 import * as server from './remote-server.ts';
+import { readProgress, Resync, type Progress } from './resync.ts';
+import * as resyncServer from './resync-server.ts';
+import { dataStoreHash } from './schema-hash.ts';
+import { notify, Updates } from './updates.ts';
+import { Changes, contentOf, hideFromPhone, newRecorder, record, topicsOf } from './variations.ts';
 
-export interface SyncFailure {
+export interface SyncProgress {
+  status: 'started' | 'completed' | 'error';
+  /** Whole classes, not single changes. */
+  full: boolean;
   error?: unknown;
-  doc?: Document;
-  /** It happened on the cloud, or on the way there. */
-  serverSide?: boolean;
 }
 
 /** Carries documents between a phone's session and its cloud session. */
@@ -25,15 +39,49 @@ export class SyncDO extends SyncPlugin {
   /** The classes that phones keep in their own database. */
   static docToSync: string[] = [];
 
+  static readonly PerformanceLog = DocumentPerformanceLog;
+
   /** Commands with their answers. */
   declare readonly cmd: SyncCmd;
+  /** Days for which a change is kept on the cloud. A phone that was away for longer gets everything anew. */
+  declare maxAge: number;
+  /** Saved documents are shown in all sessions that have them open. */
+  declare notifyDocUpdates: boolean;
+  /** They are shown together: after so many milliseconds, or as soon as there are so many. */
+  declare docUpdateCacheTimeout?: number;
+  declare docUpdateCacheSize?: number;
+  /** On the phone: it has all changes that there were when it connected. */
+  declare isSynchronized: boolean;
+  declare requestingStoredMessages?: number | undefined;
+  declare perfLog: DocumentPerformanceLog;
+
+  declare readonly inbox: Inbox;
+  declare readonly recorder: ChangeRecorder;
+  declare readonly changes: Changes;
+  declare readonly updates: Updates;
+  declare readonly resync: Resync;
 
   constructor(sync: Sync) {
     super(sync, 'DO');
     const cmd = new SyncCmd(sync, 'cmdDO');
     cmd.onCommand = (command, response) => this.onCommand(command, response);
-    Object.assign(this, { cmd });
+    Object.assign(this, {
+      cmd,
+      maxAge: 30,
+      notifyDocUpdates: false,
+      isSynchronized: false,
+      perfLog: new DocumentPerformanceLog(this),
+      inbox: new Inbox(this),
+      recorder: newRecorder(this),
+      changes: new Changes(this),
+      updates: new Updates(this),
+      resync: new Resync(this),
+    });
     sync.addPlugin(cmd);
+  }
+
+  get docToSync(): readonly string[] {
+    return SyncDO.docToSync;
   }
 
   get commandTimeout(): number {
@@ -56,6 +104,204 @@ export class SyncDO extends SyncPlugin {
   ): Waiting<void> | void {
     done?.();
   }
+  /** On the phone: the changes of the cloud are on their way, or whole classes; they have come; or not. */
+  onSync(_progress: SyncProgress, done?: Resumer<unknown>): Waiting<void> | void {
+    done?.();
+  }
+  /** On the phone: so many documents of a class are stored. */
+  onProgress(_progress: { class: string; step: number; total: number }): void {}
+  /** On the cloud it may decide otherwise. */
+  onResyncRequired(_options: { resync: boolean }, done?: Resumer<unknown>): Waiting<void> | void {
+    done?.();
+  }
+  /** On the cloud it may change the query that loads changes for the phone. */
+  onVariationsLoading(_options: MessagesLoading, done?: Resumer<unknown>): Waiting<void> | void {
+    done?.();
+  }
+  /** On the cloud it may keep a change from the phone. */
+  onVariationFiltering(
+    _message: SyncMessage,
+    _options: { match: boolean },
+    done?: Resumer<unknown>,
+  ): Waiting<void> | void {
+    done?.();
+  }
+
+  // ---- Connection ----
+
+  override *fireBeforeConnect(params: SyncConnectParams): Waiting<void> {
+    params.connectOptions['DOHash'] = yield* this.getDataStoreHash();
+    yield* super.fireBeforeConnect(params);
+  }
+  override *fireOnConnect(outcome: SyncConnectOutcome): Waiting<void> {
+    const { sync } = this;
+    this.perfLog = new DocumentPerformanceLog(this);
+    if (sync.isServer) yield* this.compareTables(outcome);
+    outcome['skip'] = false;
+    yield* super.fireOnConnect(outcome);
+    if (sync.isServer) {
+      this.paused = true;
+      sync.perfLog.diffLoadingStart(this.id);
+      return;
+    }
+    this.isSynchronized = false;
+    if (outcome['skip']) this.log('synchronization skipped');
+    else if (outcome.success) this.startSynchronization();
+  }
+  private *compareTables(outcome: SyncConnectOutcome): Waiting<void> {
+    const client = this.sync.connectOptions['DOHash'];
+    const server = client && (yield* this.getDataStoreHash());
+    if (server === client) return;
+    const hashes = `server: ${String(server)}, client: ${String(client)}`;
+    outcome.cancel = true;
+    outcome.cancelReason = `Client's dataStore differs from that of the server (${hashes})`;
+    this.app.dttobj.addWarning('', `SyncDO: ${outcome.cancelReason}`);
+  }
+  *getDataStoreHash(): Waiting<string> {
+    return yield* dataStoreHash(this.app, this.docToSync);
+  }
+  /** On the phone: sends its changes, gets whole classes if that is needed, and asks for the changes of the others. */
+  *startSynchronization(): Waiting<void> {
+    if (this.isSynchronizing()) return this.log('full synchronization already in progress');
+    this.log('start synchronization');
+    try {
+      yield* this.sendStoredMessages();
+      if (yield* this.resyncRequired()) yield* this.resyncAllClasses();
+      yield* this.requestStoredMessages();
+    } catch (error) {
+      this.fireOnError({ error });
+    }
+  }
+
+  // ---- Whole classes ----
+
+  isSynchronizing(): boolean {
+    return this.resync.isRunning;
+  }
+  *resyncRequired(): Waiting<boolean> {
+    this.log('check if a full synchronization is required');
+    const { id: body, ts } = yield* this.sync.getLastSynchronization(this.id);
+    const progress = readProgress(body);
+    const { id: lastId, dna } = progress;
+    const because = (reason: string, from: Progress): boolean => {
+      this.log(reason);
+      this.resync.lastSync = from;
+      return true;
+    };
+    if (lastId === undefined)
+      return because('full synchronization is required because never synchronized', progress);
+    if (yield* this.sendCommand({ id: 'resyncRequired', lastId, ts }))
+      return because('full synchronization is required because last variation not found server-side', {});
+    if (dna !== undefined) return because('full synchronization was interruped', progress);
+    this.log('full synchronization is not required');
+    return false;
+  }
+  /** Gets all classes anew. False when that goes on already. */
+  *resyncAllClasses(): Waiting<boolean> {
+    return yield* this.resync.all();
+  }
+  /** Gets one class anew, or what follows a document of it. */
+  *resyncClass(classOrDna: string): Waiting<void> {
+    yield* this.resync.one(classOrDna);
+  }
+
+  // ---- Changes ----
+
+  /** Has a saved document's change recorded; false when there is none to record. */
+  *addVariation(doc: Document): Waiting<boolean> {
+    return yield* record(this, doc);
+  }
+  getContent(doc: Document): Row {
+    return contentOf(doc);
+  }
+  *getTopics(doc: Document, params: { topics: unknown }): Waiting<void> {
+    params.topics = yield* topicsOf(doc, params.topics);
+  }
+  /** Puts a received change into the own database; ends when that is done or reported. */
+  *handleProxyVariation(message: SyncMessage): Waiting<void> {
+    if (this.sync.serviceDisabled) throw new Error(resyncServer.disabled);
+    yield* this.inbox.take(message);
+  }
+  override *settled(): Waiting<boolean> {
+    yield* this.inbox.take();
+    return !this.isSynchronizing(); // which keeps its own mark
+  }
+  override *sendStoredMessages(): Waiting<boolean> {
+    if (this.sync.serviceDisabled) throw new Error(resyncServer.disabled);
+    this.perfLog.diffLoadingStartID();
+    return yield* super.sendStoredMessages();
+  }
+  override *requestStoredMessages(): Waiting<void> {
+    try {
+      this.requestingStoredMessages = yield* this.getLastId();
+    } catch (error) {
+      this.perfLog.diffLoadingEnd(error);
+      yield* ask(this, 'onSync', { status: 'error', full: false, error });
+      return;
+    }
+    try {
+      yield* ask(this, 'onSync', { status: 'started', full: false });
+    } catch (error) {
+      this.fireOnError({ error });
+    }
+    yield* super.requestStoredMessages();
+  }
+  override onSynchronized(id: unknown): void {
+    const { requestingStoredMessages: wanted } = this;
+    if (wanted === undefined || typeof id !== 'number' || id < wanted) return;
+    this.requestingStoredMessages = undefined;
+    this.isSynchronized = true;
+    this.perfLog.diffLoadingEnd();
+    this.onSync({ status: 'completed', full: false });
+  }
+  /** The number of the cloud's last change. */
+  *getLastId(): Waiting<number> {
+    const { sync, id } = this;
+    return sync.isClientProxy()
+      ? ((yield* this.sendCommand({ id: 'lastId' })) as number)
+      : yield* sync.getLastId(id);
+  }
+  override *fireOnMessagesLoading(options: MessagesLoading): Waiting<void> {
+    yield* super.fireOnMessagesLoading(options);
+    if (this.sync.isServer) yield* ask(this, 'onVariationsLoading', options);
+  }
+  override *fireOnMessageFiltering(message: SyncMessage, options: { match: boolean }): Waiting<void> {
+    yield* super.fireOnMessageFiltering(message, options);
+    if (!this.sync.isServer || message.type) return;
+    yield* ask(this, 'onVariationFiltering', message, options);
+    if (options.match) yield* hideFromPhone(this.app, message);
+  }
+
+  // ---- Messages ----
+
+  /** From the other end of the link. A phone's word is no reason to show a document to others. */
+  override *onProxyMessage(message: SyncMessage): Waiting<void> {
+    const isPhone = this.sync.isClientProxy();
+    if (message.type === 'error') {
+      if (isPhone) failures.hear(this, message);
+    } else if (message.type === 'docUpdate') {
+      if (isPhone) this.handleDocUpdate(message);
+    } else yield* this.handleProxyVariation(message);
+  }
+  override handleMessage(message: SyncMessage): void {
+    const { sync } = this;
+    if (message.type === 'docUpdate') {
+      if (!sync.isServer && !sync.isClientProxy()) this.handleDocUpdate(message);
+    } else if (message.type !== 'error' && sync.isServer) sync.sendMessageToProxy(message);
+  }
+  notifyDocUpdate(doc: Document, options: NotifyOptions = {}): void {
+    notify(this, doc, options);
+  }
+  handleDocUpdate(message: SyncMessage): void {
+    this.updates.take(message);
+  }
+  fireOnError(failure: SyncFailure): void {
+    failures.report(this, failure);
+  }
+  /** A line for those who want to know everything. */
+  detail(text: string): void {
+    if (this.logLevel === 'verbose') this.log(text);
+  }
 
   // ---- Commands ----
 
@@ -64,8 +310,7 @@ export class SyncDO extends SyncPlugin {
     try {
       return yield* this.cmd.sendCommand(command);
     } catch (error) {
-      if (typeof error === 'object' && error) Object.assign(error, { serverSide: true });
-      this.fireOnError({ error });
+      failures.markServerSide(error);
       throw error;
     }
   }
@@ -73,17 +318,22 @@ export class SyncDO extends SyncPlugin {
   *onCommand(command: unknown, response: CommandResponse): Waiting<unknown> {
     return yield* server.handle(this, command, response) ?? wait(() => {});
   }
-  fireOnError(failure: SyncFailure): void {
-    this.onError(failure);
+  private *reported<T>(work: Waiting<T>): Waiting<T> {
+    try {
+      return yield* work;
+    } catch (error) {
+      if (failures.isServerSide(error)) this.fireOnError({ error });
+      throw error;
+    }
   }
 
   // ---- Documents that live on the cloud ----
 
   *remoteLoad(coll: Collection<any>, options: LoadOptions): Waiting<Collection<any>> {
-    return yield* client.load(this, coll, options);
+    return yield* this.reported(client.load(this, coll, options));
   }
   *remoteSave(doc: Document, options: SaveOptions): Waiting<boolean> {
-    return yield* client.save(this, doc, options);
+    return yield* this.reported(client.save(this, doc, options));
   }
   *remoteCall(
     target: Document | DocumentClass,
@@ -91,7 +341,7 @@ export class SyncDO extends SyncPlugin {
     args: readonly unknown[],
     options: CallOptions,
   ): Waiting<unknown> {
-    return yield* client.call(this, target, method, args, options);
+    return yield* this.reported(client.call(this, target, method, args, options));
   }
   disallowedRemoteCall(target: unknown): string | undefined {
     return server.refusalOf(target);

@@ -18,6 +18,7 @@ import { ask } from '../events.ts';
 import { phoneGate } from '../phone-gate.ts';
 import { deserializeObject, withState } from '../transport.ts';
 import type { SyncDO } from './plugin.ts';
+import * as resync from './resync-server.ts';
 
 /** The cloud's side: does with documents what the phone's session asks for, as far as the gate lets it. */
 
@@ -74,6 +75,12 @@ export function handle(
       return save(plugin, command);
     case 'remoteCall':
       return hidden(plugin.app, response, call(plugin, command));
+    case 'resyncRequired':
+      return resync.isRequired(plugin, command);
+    case 'resyncClass':
+      return resync.nextPage(plugin, command);
+    case 'lastId':
+      return plugin.getLastId();
   }
   return undefined;
 }

@@ -93,6 +93,8 @@ export const dialect: Dialect = {
 exception when duplicate_table or unique_violation then null;
 end $messages$`,
     ],
+    // The lock is given back when the block ends.
+    settle: (table) => `do $settle$ begin lock table ${table} in share mode; end $settle$`,
     exists: (name) =>
       'select table_name from INFORMATION_SCHEMA.TABLES where table_schema = current_schema() ' +
       `and lower(table_name) = ${quoteString(name.toLowerCase())}`,

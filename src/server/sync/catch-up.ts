@@ -1,0 +1,254 @@
+import { run, wait, type Waiting } from '../../shared/coroutine.ts';
+import { nextTurn } from '../../shared/next-turn.ts';
+import type { SyncContents } from '../../shared/wire/sync-envelope.ts';
+import { messageTypes } from '../../shared/wire/sync-envelope.ts';
+import type { SyncMessage } from '../../shared/wire/sync-message.ts';
+import { log } from '../core/process/log.ts';
+import type { Database } from '../database/database.ts';
+import type { MessageFilter } from '../database/sync/store.ts';
+import { Alarm } from './alarm.ts';
+import type { Sync } from './channel.ts';
+import { ask } from './events.ts';
+import { topicsMatches } from './topics.ts';
+
+/**
+ * Stored messages on their way to the other end of the link. They leave from the store alone, in the order of their numbers,
+ * each once in a connection: whoever stores one only says that there is more. So none is passed by that was numbered early
+ * and committed late, and no change overtakes an older one.
+ */
+
+/** The cloud tells a phone how far it is when nothing has followed for so many milliseconds. */
+const quiet = 200;
+/** Milliseconds until the cloud looks again after its database has failed. */
+const retryAfter = 1000;
+
+/** How far one handler's stored messages have gone in this connection. */
+export class Course {
+  /** The last one that was sent or passed over. On the cloud there is none until the phone has said what it has. */
+  last: number | undefined;
+  running = false;
+  /** More was stored while they were being sent. */
+  again = false;
+  /** On the phone: those that the cloud has not confirmed, by `uid`. */
+  readonly unconfirmed = new Map<string, SyncMessage>();
+  goOn: (() => void) | undefined;
+  /** On the cloud: when to tell the phone how far it is, and when to look again. */
+  readonly mark = new Alarm();
+  readonly retry = new Alarm();
+
+  end(): void {
+    this.mark.stop();
+    this.retry.stop();
+    this.goOn?.();
+  }
+}
+
+function begin(sync: Sync, handler: string, last?: number): Course {
+  sync.courses.get(handler)?.end();
+  const course = new Course();
+  course.last = last;
+  sync.courses.set(handler, course);
+  return course;
+}
+
+/** The connection has ended. */
+export function forget(sync: Sync): void {
+  const courses = [...sync.courses.values()];
+  sync.courses.clear();
+  for (const course of courses) course.end();
+}
+
+export function storeOf(sync: Sync, handler: string): Database {
+  const store = sync.getHandlerDataStore(handler);
+  if (!store) throw new Error('dataStore undefined');
+  return store;
+}
+
+// ---- Sending ----
+
+/** Sends what is stored and was not sent yet. False when that goes on already, or when the link has ended before. */
+export function* sendStored(sync: Sync, handler: string): Waiting<boolean> {
+  if (sync.isClientProxy()) sync.checkConnection();
+  const store = storeOf(sync, handler);
+  if (sync.connectionStatus !== 'connected') return false;
+  const course = sync.courses.get(handler) ?? begin(sync, handler, 1);
+  if (course.running) {
+    course.again = true;
+    return false;
+  }
+  const { perfLog } = sync;
+  course.running = true;
+  perfLog.diffLoadingStart(handler);
+  let failure: unknown;
+  try {
+    do {
+      course.again = false;
+      const end = yield* store.syncSettledId(handler, course.last ?? 1);
+      while (isPresent(sync, handler, course) && (course.last ?? 1) < end) {
+        yield* sendSome(sync, handler, course, store, end);
+      }
+      if (!isPresent(sync, handler, course)) return false;
+    } while (course.again);
+  } catch (error) {
+    failure = error;
+    throw error;
+  } finally {
+    course.running = false;
+    perfLog.diffLoadingEnd(handler, failure);
+  }
+  const plugin = sync.pluginOf({ class: handler });
+  if (plugin) plugin.paused = false;
+  if (sync.isServer) markLater(sync, handler, course);
+  return true;
+}
+
+const isPresent = (sync: Sync, handler: string, course: Course): boolean =>
+  sync.courses.get(handler) === course && sync.connectionStatus === 'connected';
+
+function* sendSome(
+  sync: Sync,
+  handler: string,
+  course: Course,
+  store: Database,
+  end: number,
+): Generator<unknown, void, any> {
+  const { maxMessages } = sync;
+  const start = performance.now();
+  const messages = yield* load(store, handler, {
+    top: maxMessages,
+    fromId: (course.last ?? 1) + 1,
+    toId: end,
+    ...(sync.isServer ? { topics: sync.topics } : {}),
+  });
+  sync.perfLog.diffQuery(handler, start);
+  for (const [i, message] of messages.entries()) {
+    if (i) yield* wait<void>((resume) => nextTurn(() => resume())); // other work comes in between
+    if (!isPresent(sync, handler, course)) return;
+    if (sync.isServer) yield* sendToPhone(sync, handler, message);
+    else yield* sendToCloud(sync, course, message);
+    course.last = message.id!;
+  }
+  if (messages.length < maxMessages) course.last = end;
+}
+
+export function* load(store: Database, handler: string, filter: MessageFilter): Waiting<SyncMessage[]> {
+  const messages = (yield* store.syncLoadMessages(handler, filter)) as SyncMessage[];
+  if (handler) for (const message of messages) message.class = handler;
+  return messages;
+}
+
+/** No more messages are under way to the cloud than one load brings: it has to store them all. */
+function* sendToCloud(sync: Sync, course: Course, message: SyncMessage): Generator<unknown, void, any> {
+  while (course.unconfirmed.size >= sync.maxMessages && sync.isConnected()) {
+    yield* wait<void>((resume) => (course.goOn = () => nextTurn(() => resume())));
+    course.goOn = undefined;
+  }
+  course.unconfirmed.set(message.uid!, message);
+  sync.sendToProxy(messageTypes.msg, { ...message, ack: true });
+  sync.perfLog.diffMessage(message.class ?? '', 'Sent');
+}
+
+function* sendToPhone(sync: Sync, handler: string, message: SyncMessage): Generator<unknown, void, any> {
+  const options = { match: topicsMatches(message.topics, sync.topics) };
+  yield* filter(sync, message, options);
+  // The app hears of its own messages when it makes them. Documents come back: the order of all changes is the cloud's.
+  const isForPhone = options.match && (handler !== '' || message.sender !== sync.senderId);
+  if (isForPhone) sync.sendToProxy(messageTypes.msg, message);
+  sync.perfLog.diffMessage(handler, isForPhone ? 'Sent' : 'Skipped');
+}
+
+/** Lets the hook of the message's plugin, or the app's, decide who gets it. */
+export function* filter(sync: Sync, message: SyncMessage, options: { match: boolean }): Waiting<void> {
+  const plugin = sync.pluginOf(message);
+  yield* ask(plugin ?? sync, plugin ? 'fireOnMessageFiltering' : 'onMessageFiltering', message, options);
+}
+
+/** Something was stored that the other end of the link may need. */
+export function more(sync: Sync, handler: string): void {
+  const course = sync.courses.get(handler);
+  if (sync.isServer && course?.last === undefined) return; // it comes when the phone has said what it has
+  if (course?.running) course.again = true;
+  // In a turn of its own: the caller may still be inside a transaction.
+  else nextTurn(() => send(sync, handler));
+}
+
+function send(sync: Sync, handler: string): void {
+  run(sendStored(sync, handler), (_, error) => {
+    if (!error) return;
+    log('WARN', `Stored messages could not be sent: ${String(error)}`, 'Sync.sendStoredMessages', {
+      handler,
+    });
+    sync.courses.get(handler)?.retry.set(retryAfter, () => send(sync, handler));
+  });
+}
+
+// ---- On the phone ----
+
+/** The cloud has a message. */
+export function* confirmed(sync: Sync, uid: string): Waiting<void> {
+  for (const [handler, course] of sync.courses) {
+    if (!course.unconfirmed.delete(uid)) continue;
+    yield* storeOf(sync, handler).syncDeleteMessages(handler, { uid });
+    sync.perfLog.diffMessage(handler, 'Acknowledged');
+    course.goOn?.();
+    return;
+  }
+}
+
+export function* lastSynchronization(
+  sync: Sync,
+  handler: string,
+): Waiting<{ id: unknown; ts: Date | null | undefined }> {
+  const rows = yield* load(storeOf(sync, handler), handler, { fromId: 1, toId: 1 });
+  if (rows.length !== 1) throw new Error('message with id = 1 not found');
+  return { id: rows[0]!.body, ts: rows[0]!.ts };
+}
+
+export function* requestStored(sync: Sync, handler: string): Waiting<void> {
+  const { id: from, ts } = yield* lastSynchronization(sync, handler);
+  sync.sendToProxy(messageTypes.sync, { from, ts, class: handler });
+}
+
+/** Everything up to that message has come. It counts when it has been dealt with, so that a phone that ends gets the rest. */
+export function* arrived(sync: Sync, { class: handler, lastId }: SyncContents['syncEnd']): Waiting<void> {
+  const plugin = sync.pluginOf({ class: handler });
+  if (!plugin || (yield* plugin.settled())) yield* sync.setSynchronized(handler, lastId);
+}
+
+/** The channel's own messages, when the link stands. A phone whose store is taken by another window goes on without them. */
+export function* catchUp(sync: Sync): Waiting<void> {
+  if (!sync.dataStore) return;
+  yield* sync.deleteExpiredMessages('');
+  more(sync, '');
+  yield* sync.requestStoredMessages('');
+}
+
+// ---- On the cloud ----
+
+/** The phone says what it has: the rest follows, and from then on whatever is stored. */
+export function* sendFrom(sync: Sync, { class: handler, from }: SyncContents['sync']): Waiting<void> {
+  const plugin = sync.pluginOf({ class: handler });
+  if (!sync.getHandlerDataStore(handler)) return; // so nothing was ever stored
+  yield* sync.deleteExpiredMessages(handler);
+  begin(sync, handler, from ?? 1);
+  yield* plugin ? plugin.sendStoredMessages() : sync.sendStoredMessages('');
+}
+
+function markLater(sync: Sync, handler: string, course: Course): void {
+  course.mark.set(quiet, () => {
+    sync.sendToProxy(messageTypes.syncEnd, { class: handler, lastId: course.last });
+  });
+}
+
+export function* setSynchronized(sync: Sync, handler: string, lastId: unknown): Waiting<void> {
+  if (sync.isClientProxy()) {
+    const store = storeOf(sync, handler);
+    yield* store.syncUpdateMessage(handler, { id: 1, body: lastId, ts: new Date() });
+    sync.pluginOf({ class: handler })?.onSynchronized(lastId);
+    return;
+  }
+  const course = sync.courses.get(handler);
+  if (typeof lastId !== 'number' || !lastId || course?.last === undefined || course.last > lastId) return;
+  course.last = lastId;
+  markLater(sync, handler, course);
+}

@@ -1,0 +1,107 @@
+import type { Waiting } from '../../../shared/coroutine.ts';
+import type { ResyncClass, ResyncRequired } from '../../../shared/wire/document-command.ts';
+import { DataMap } from '../../datamap/datamap.ts';
+import { PagingModes } from '../../datamap/paging.ts';
+import { Collection } from '../../documents/collection.ts';
+import { Document } from '../../documents/document.ts';
+import { raise } from '../../documents/hooks.ts';
+import type { DocumentProperty } from '../../documents/schema.ts';
+import { loadTypes } from '../../documents/types.ts';
+import { ask } from '../events.ts';
+import { phoneGate } from '../phone-gate.ts';
+import type { SyncDO } from './plugin.ts';
+
+/** The cloud's side of whole classes that phones get anew. */
+
+export const disabled = 'Sync service is disabled';
+
+function admit({ sync }: SyncDO): void {
+  if (sync.serviceDisabled) throw new Error(disabled);
+}
+
+/** True when changes that the phone lacks may be gone. */
+export function* isRequired(plugin: SyncDO, { lastId }: ResyncRequired): Waiting<boolean> {
+  admit(plugin);
+  yield* plugin.deleteExpiredMessages();
+  const found = yield* plugin.sync.loadMessages(plugin.id, { fromId: lastId, toId: lastId });
+  const options = { resync: !found.length };
+  try {
+    yield* ask(plugin, 'onResyncRequired', options);
+  } catch (error) {
+    plugin.fireOnError({ error });
+  }
+  return options.resync;
+}
+
+/** The rows behind a document, by their keys. */
+export function* nextPage(plugin: SyncDO, { dna }: ResyncClass): Waiting<DataMap<any>> {
+  admit(plugin);
+  const { app, docToSync } = plugin;
+  const { className, pks } = Document.parseDNA(dna);
+  if (!docToSync.includes(className)) throw new Error(`${className} is not kept on phones`);
+  const last = yield* Document.loadByDNA(app, dna, { skipLoad: true });
+  const example = new last.class(app);
+  const options = {
+    skip: false,
+    collection: new Collection<any>(app),
+    ...(pks.length ? { lastDoc: last } : {}),
+  };
+  yield* raise(example, 'onResyncClient', options);
+  const { collection: page } = options;
+  if (options.skip) {
+    page.partial = page.partial === true;
+    page.rowTemplate ??= example;
+  } else {
+    yield* load(plugin, page, example, pks.length ? last : undefined);
+    page.partial = true;
+  }
+  yield* hide(plugin, page);
+  return asRows(page);
+}
+
+function* load(
+  { sync }: SyncDO,
+  page: Collection<any>,
+  example: Document,
+  last: Document | undefined,
+): Waiting<void> {
+  const { className, properties } = example.schema;
+  const keys = properties.filter(({ pk }) => pk).map(({ name }) => name);
+  if (!keys.length) throw new Error(`Unable to synchronize class ${className} without primary keys`);
+  const { maxMessages: pageSize } = sync;
+  const options = yield* phoneGate.load(example, {
+    loadType: loadTypes.loadCollection,
+    useQBE: true,
+    pagingMode: PagingModes.keyset,
+    pageSize,
+    page: last ? 1 : 0,
+    orderBy: keys.map((name) => ({ [name]: 'asc' })),
+    ...(last && { lastRow: Object.fromEntries(keys.map((name) => [name, last.getProp(name) as unknown])) }),
+  });
+  yield* example.loadCollectionByExample(page, options);
+  if (last) page.rows = page.rows.slice(pageSize);
+}
+
+/** Values that the phone's member may not see are left out of every answer. */
+function* hide({ app }: SyncDO, page: Collection<any>): Waiting<void> {
+  const replacer = yield* phoneGate.hiding(app);
+  if (!replacer) return;
+  for (const doc of page.getLoopCollection() as Document[]) {
+    for (const { name } of doc.schema.properties) {
+      const attribute = { name, value: doc.getProp(name) as unknown };
+      replacer(doc, attribute, {});
+      doc.setProp(name, attribute.value);
+    }
+  }
+}
+
+/** The rows as plain ones, with the columns of the class's own table alone. */
+function asRows(page: Collection<any>): DataMap<any> {
+  const { columns } = page.schema!;
+  for (const [name, column] of Object.entries(columns)) {
+    if (!(column as DocumentProperty).isMaster()) delete columns[name];
+  }
+  Object.values(columns).forEach((column, index) => (column.index = index));
+  const { app, query, schema, rows, partial, elapsedTimes } = page;
+  return Object.assign(new DataMap<any>(), { app, _query: query, schema, rows, partial, elapsedTimes });
+}

@@ -1,0 +1,172 @@
+import { isRecord } from '../../shared/wire/sync-message.ts';
+import type { PerformanceUpdate, SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
+import { Alarm } from './alarm.ts';
+import type { Sync } from './channel.ts';
+import { serializeError } from './transport.ts';
+
+/** What happened on one connection, and how long it took. Both ends tell each other what they enter. */
+
+export type Entries = Record<string, any>;
+type Side = 'client' | 'server';
+
+export interface UpdateOptions {
+  /** false is for a handler's catch-up, true for a full resynchronization; without it the entry is for the whole log. */
+  full?: boolean;
+  handler?: string;
+  /** Whose part of the log it is. */
+  side?: Side;
+  className?: string;
+  /** Tells the other end at once, or with others in the next turn. */
+  send?: true | 'delayed';
+}
+
+/** Deeper entries, and names like these, come only from somebody who means harm. */
+const deepest = 8;
+const isForbidden = (name: string): boolean => name === '__proto__';
+
+/** Merges new entries into a log; times are kept as dates, and errors as they travel. */
+export function applyDelta(target: Entries, delta: Entries, depth = 0): void {
+  if (depth > deepest) return;
+  for (const [name, value] of Object.entries(delta)) {
+    if (isForbidden(name)) continue;
+    if (value instanceof Error) target[name] = serializeError(value);
+    else if (name.endsWith('TS') && value !== null && value !== undefined) target[name] = new Date(value);
+    else if (typeof value === 'object') {
+      if (!isRecord(target[name]) && !Array.isArray(target[name])) target[name] = {};
+      if (value) applyDelta(target[name], value, depth + 1);
+    } else target[name] = value;
+  }
+}
+
+const inner = (owner: Entries, name: string): Entries =>
+  Object.hasOwn(owner, name) && typeof owner[name] === 'object' ? owner[name] : (owner[name] = {});
+
+export class PerformanceLog {
+  static readonly applyDelta = applyDelta;
+
+  readonly sync: Sync;
+  updateQueue: PerformanceUpdate[] = [];
+  log: Entries = {};
+  readonly #later = new Alarm();
+
+  constructor(sync: Sync) {
+    this.sync = sync;
+  }
+
+  get isOn(): boolean {
+    return this.sync.performanceLogEnabled;
+  }
+  get side(): Side {
+    return this.sync.isClientProxy() ? 'client' : 'server';
+  }
+
+  // ---- Connection ----
+
+  connectAttempt(): void {
+    if (!this.isOn) return;
+    const { autoReconnectAttempts = 0, autoReconnectTimeout = 0 } = this.sync;
+    this.log['connectTS'] ??= new Date();
+    this.log['connectAttempts'] = autoReconnectAttempts;
+    this.log['connectAttemptDelay'] = autoReconnectAttempts ? autoReconnectTimeout : 0;
+  }
+  connected({ cancel, cancelReason, error }: SyncConnectOutcome): void {
+    if (!this.isOn) return;
+    const { app, topics, maxMessages } = this.sync;
+    Object.assign(this.log, {
+      connectedTS: new Date(),
+      networkType: app.device['networkState'],
+      topics,
+      maxMessages,
+      ...(cancel ? { connectCancel: cancel } : {}),
+      ...(cancelReason ? { connectCancelReason: cancelReason } : {}),
+      ...(error ? { connectError: serializeError(error), hasErrors: true } : {}),
+    });
+    this.update(this.log, { send: true });
+  }
+  hasErrors(): void {
+    if (this.isOn && !this.log['hasErrors']) this.update({ hasErrors: true }, { send: 'delayed' });
+  }
+
+  // ---- Catch-up of a handler ----
+
+  /** One side's part of a handler's catch-up; while its stored messages are loaded, the part about that. */
+  getDiff(handler = '', side: Side = this.side): Entries {
+    const section = inner(inner(inner(this.log, handler), 'diff'), side);
+    const { loading } = section;
+    return loading && !loading.endTS ? loading : section;
+  }
+  diffLoadingStart(handler: string): void {
+    if (!this.isOn) return;
+    const section = this.getDiff(handler);
+    if (section['loading'] || section['startTS']) return;
+    const loading = { startTS: new Date(), ...(this.#isServer && { startID: this.#lastSent(handler) }) };
+    this.update({ loading }, { full: false, handler, send: true });
+  }
+  diffLoadingEnd(handler: string, error?: unknown): void {
+    if (!this.isOn) return;
+    const section = this.getDiff(handler);
+    if (section['loading']?.endTS || section['endTS']) return;
+    if (error) this.hasErrors();
+    const delta = {
+      endTS: new Date(),
+      ...(error ? { error: serializeError(error) } : {}),
+      ...(this.#isServer && { endID: this.#lastSent(handler) }),
+    };
+    this.update(delta, { full: false, handler, send: true });
+  }
+  diffMessage(handler: string, status: 'Sent' | 'Received' | 'Acknowledged' | 'Skipped'): void {
+    this.#count(handler, { [`messages${status}`]: 1 });
+  }
+  diffQuery(handler: string, startTS: number): void {
+    this.#count(handler, { loadQueriesCount: 1, loadQueriesMS: Math.round(performance.now() - startTS) });
+  }
+  #count(handler: string, more: Record<string, number>): void {
+    if (!this.isOn) return;
+    const section = this.getDiff(handler);
+    const delta = Object.fromEntries(
+      Object.entries(more).map(([name, number]) => [name, ((section[name] as number) ?? 0) + number]),
+    );
+    this.update(delta, { full: false, handler, send: 'delayed' });
+  }
+  get #isServer(): boolean {
+    return this.side === 'server';
+  }
+  #lastSent(handler: string): number {
+    return this.sync.courses.get(handler)?.last ?? 1;
+  }
+
+  // ---- Both ends ----
+
+  update(delta: Entries, given: UpdateOptions): void {
+    if (!this.isOn) return;
+    const options = given.full === false ? { side: this.side, ...given } : given;
+    const target = options.full === false ? this.getDiff(options.handler, options.side) : this.log;
+    if (delta !== target) applyDelta(target, delta);
+    if (options.send) this.sendUpdate(delta, options);
+  }
+  sendUpdate(delta: Entries, { send, ...options }: UpdateOptions): void {
+    this.updateQueue.push({ delta, options: { ...options } });
+    this.sendUpdates(send === 'delayed');
+  }
+  sendUpdates(delayed?: boolean): void {
+    if (delayed) {
+      if (!this.#later.isSet) this.#later.set(0, () => this.sendUpdates());
+      return;
+    }
+    this.#later.stop();
+    if (this.updateQueue.length) this.sync.sendToProxy('perfLog', this.updateQueue.splice(0));
+  }
+}
+
+/** Enters what the other end tells. */
+export function receivePerformance(sync: Sync, updates: readonly PerformanceUpdate[]): void {
+  if (!sync.performanceLogEnabled) return;
+  for (const { delta, options } of updates) {
+    const { send: _, ...told } = options as UpdateOptions;
+    const { handler } = told;
+    if (handler && !sync.plugins.some(({ id }) => id === handler)) continue;
+    if (told.side !== undefined && told.side !== 'client' && told.side !== 'server') continue;
+    const own = handler === sync.DO.id ? sync.DO.perfLog : sync.perfLog;
+    own.update(delta, told);
+  }
+}

@@ -47,7 +47,9 @@ export function watchLink(app: ClubSession): void {
   const retrySoon = (): void => {
     if (app.runsLocally()) link.autoReconnectTimeout = retryAfter;
   };
-  link.DO.onConnect = ({ success, entered }) => {
+  link.DO.onConnect = (outcome) => {
+    const { success, entered } = outcome;
+    outcome['skip'] = true; // phones keep no documents of the club
     retrySoon();
     if (!success || !app.runsLocally()) return;
     app.main.setonline(true);

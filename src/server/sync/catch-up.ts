@@ -64,12 +64,19 @@ export function storeOf(sync: Sync, handler: string): Database {
   return store;
 }
 
+/** For a look at what others may know: a plugin's own database object would also show what its open transaction holds. */
+export function readerOf(sync: Sync, handler: string): Database {
+  const store = storeOf(sync, handler);
+  const { dataStore: common } = sync;
+  return common && common.schema.name === store.schema.name ? common : store;
+}
+
 // ---- Sending ----
 
 /** Sends what is stored and was not sent yet. False when that goes on already, or when the link has ended before. */
 export function* sendStored(sync: Sync, handler: string): Waiting<boolean> {
   if (sync.isClientProxy()) sync.checkConnection();
-  const store = storeOf(sync, handler);
+  const store = readerOf(sync, handler);
   if (sync.connectionStatus !== 'connected') return false;
   const course = sync.courses.get(handler) ?? begin(sync, handler, 1);
   if (course.running) {
@@ -132,9 +139,11 @@ function* sendSome(
 }
 
 export function* load(store: Database, handler: string, filter: MessageFilter): Waiting<SyncMessage[]> {
-  const messages = (yield* store.syncLoadMessages(handler, filter)) as SyncMessage[];
-  if (handler) for (const message of messages) message.class = handler;
-  return messages;
+  const rows = yield* store.syncLoadMessages(handler, filter);
+  return rows.map((row) => {
+    const given = Object.entries(row).filter(([, value]) => value !== null && value !== undefined);
+    return { ...(Object.fromEntries(given) as SyncMessage), ...(handler ? { class: handler } : {}) };
+  });
 }
 
 /** No more messages are under way to the cloud than one load brings: it has to store them all. */

@@ -296,9 +296,9 @@ export class Sync implements Link {
   *getLastSynchronization(handler: string): Waiting<{ id: unknown; ts: Date | null | undefined }> {
     return yield* catchUp.lastSynchronization(this, handler);
   }
+  /** The last message up to which all can be read. */
   *getLastId(handler: string): Waiting<number> {
-    const [highest] = yield* catchUp.storeOf(this, handler).syncLoadMessages(handler, { maxId: true });
-    return highest!.id!;
+    return yield* catchUp.readerOf(this, handler).syncSettledId(handler, 1);
   }
   *loadMessages(handler: string, filter: MessageFilter): Waiting<SyncMessage[]> {
     return yield* catchUp.load(catchUp.storeOf(this, handler), handler, filter);

@@ -125,10 +125,9 @@ function begin(sync: Sync, message: SyncMessage): void {
 }
 
 function* isStored(sync: Sync, handler: string, uid: string): Waiting<boolean> {
-  const store = sync.getHandlerDataStore(handler);
-  if (!store || !uid) return false;
+  if (!uid || !sync.getHandlerDataStore(handler)) return false;
   try {
-    return (yield* store.syncLoadMessages(handler, { uid })).length > 0;
+    return (yield* catchUp.readerOf(sync, handler).syncLoadMessages(handler, { uid })).length > 0;
   } catch {
     return false; // whoever stores it will fail in the same way, and say why
   }

@@ -162,7 +162,11 @@ export class SyncDO extends SyncPlugin {
   }
   /** On the phone: sends its changes, gets whole classes if that is needed, and asks for the changes of the others. */
   *startSynchronization(): Waiting<void> {
-    if (this.isSynchronizing()) return this.log('full synchronization already in progress');
+    if (this.isSynchronizing()) {
+      this.log('full synchronization already in progress');
+      this.resync.atEnd = () => this.startSynchronization(); // its link is not the present one, so it will fail
+      return;
+    }
     this.log('start synchronization');
     try {
       yield* this.sendStoredMessages();

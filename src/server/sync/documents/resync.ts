@@ -1,6 +1,7 @@
 import { inFlow, type Waiting } from '../../../shared/coroutine.ts';
 import { isRecord } from '../../../shared/wire/sync-message.ts';
 import { getClassByName } from '../../core/namespace.ts';
+import { later } from '../../core/process/turns.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { Database } from '../../database/database.ts';
 import type { DataMap } from '../../datamap/datamap.ts';
@@ -40,6 +41,8 @@ export class Resync {
   /** Set from the decision that a run is needed until its end. */
   lastSync: Progress | undefined;
   isRunning = false;
+  /** Somebody waits for the end of the run. */
+  atEnd: (() => void) | undefined;
   /** The rows that have come of a class, for as long as the app runs; a lost link doesn't end it. */
   #seen: { prefix: string; rows: Set<string> } | undefined;
 
@@ -77,11 +80,18 @@ export class Resync {
       throw error;
     } finally {
       this.lastSync = undefined;
-      this.isRunning = false;
+      this.#end();
     }
     perfLog.fullEnd();
     if (isManual) yield* plugin.requestStoredMessages();
     return true;
+  }
+
+  #end(): void {
+    const { atEnd } = this;
+    this.atEnd = undefined;
+    this.isRunning = false;
+    if (atEnd) later(this.#plugin.app, atEnd);
   }
 
   /** The classes that are still to come; the first one may be half there. */
@@ -108,7 +118,7 @@ export class Resync {
       yield* this.#class(from);
       yield* plugin.sync.setSynchronized(plugin.id, id);
     } finally {
-      this.isRunning = false;
+      this.#end();
     }
     // A row may have come as it was before a change that was here already.
     yield* plugin.requestStoredMessages();

@@ -1,0 +1,197 @@
+import { expect, test, vi } from 'vitest';
+import type { Database } from '../../src/server/database/database.ts';
+import type { Document } from '../../src/server/documents/document.ts';
+import type { SyncFailure } from '../../src/server/sync/documents/failures.ts';
+import { SyncDO } from '../../src/server/sync/documents/plugin.ts';
+import { outcome } from '../setup/waiting.ts';
+import { contents, create, Phone, Rider, rules, save, Team, useWorld } from './world.ts';
+
+const world = useWorld();
+
+const sameAsCloud = async (...phones: Phone[]): Promise<void> => {
+  for (const phone of phones) {
+    await phone.inStep();
+    await expect.poll(async () => contents(phone.session)).toEqual(await contents(world.cloud));
+  }
+};
+const at = async (phone: { session: Phone['session'] }, { Code }: Team): Promise<Team> =>
+  (await outcome(Team.loadByKey(phone.session, Code, { remote: false })))!;
+
+test('what one phone saves is stored on the cloud and on the other phone', async () => {
+  const [one, two] = [await world.phone('one'), await world.phone('two')];
+  await Promise.all([one.inStep(), two.inStep()]);
+  const team = create(Team, one.session, {
+    Name: 'Falchi',
+    Points: 3,
+    Founded: new Date(0),
+    Open: true,
+    Secret: 'x',
+  });
+  team.Riders.add(create(Rider, one.session, { Name: 'Anna' }));
+  await save(team);
+  await expect.poll(() => contents(two.session)).toHaveLength(2);
+  expect(await at(two, team)).toMatchObject({ Name: 'Falchi', Founded: new Date(0), Open: true });
+  expect(await at({ session: world.cloud }, team)).toMatchObject({ Secret: null }); // it stays where it was written
+
+  const there = await at(two, team);
+  there.Points = 4;
+  await save(there);
+  await expect.poll(async () => (await at(one, team)).Points).toBe(4);
+
+  // A save that is rolled back is nobody's news.
+  const store = world.cloud.defaultInstance['DBSync'] as Database;
+  const here = await at({ session: world.cloud }, team);
+  await outcome(store.beginTransaction());
+  here.Name = 'Never';
+  await save(here);
+  await outcome(store.rollbackTransaction());
+  here.Name = 'Now';
+  await save(here);
+  await expect.poll(async () => (await at(one, team)).Name).toBe('Now');
+});
+
+test('two phones change the same while neither has a link: the cloud decides, and both follow it', async () => {
+  const [one, two] = [await world.phone('away1'), await world.phone('away2')];
+  await Promise.all([one.inStep(), two.inStep()]);
+  const teams = ['a', 'b', 'c'].map((Name) => create(Team, one.session, { Name, Points: 0 }));
+  for (const team of teams) await save(team);
+  await expect.poll(async () => (await contents(two.session)).join()).toContain('"Name":"c"');
+  one.leave();
+  two.leave();
+  for (const [phone, points] of [
+    [one, 1],
+    [two, 2],
+  ] as const) {
+    const [field, gone] = [await at(phone, teams[0]!), await at(phone, teams[1]!)];
+    field.Points = points;
+    await save(field);
+    if (phone === one) gone.deleted = true;
+    else gone.Points = 5;
+    await save(gone);
+  }
+  one.comeBack();
+  await sameAsCloud(one);
+  two.comeBack();
+  await sameAsCloud(one, two);
+  expect((await at(one, teams[0]!)).Points).toBe(2);
+});
+
+test('a phone whose change is refused hears why, and gets the document back', async () => {
+  const [one, two] = [await world.phone('refused'), await world.phone('other')];
+  await Promise.all([one.inStep(), two.inStep()]);
+  const team = create(Team, world.cloud, { Name: 'Lupi' });
+  await save(team);
+  await expect.poll(async () => (await contents(one.session)).join()).toContain('Lupi');
+  one.leave();
+  await save(create(Rider, world.cloud, { Team: team.Code, Name: 'Ugo' }));
+  const failures: SyncFailure[] = [];
+  one.sync.DO.onError = (failure) => void failures.push(failure);
+  const here = await at(one, team);
+  here.deleted = true;
+  await save(here);
+  one.comeBack();
+  await sameAsCloud(one, two);
+  expect(failures).toMatchObject([{ serverSide: true, doc: { Code: team.Code } }]);
+  expect(failures[0]!.doc!.rowError).toContain('FK_Team'.toLowerCase());
+});
+
+test('a rule that changes more than it was asked reaches everybody', async () => {
+  const [one, two] = [await world.phone('rule1'), await world.phone('rule2')];
+  await Promise.all([one.inStep(), two.inStep()]);
+  rules.onSave = (doc, { phase }) => {
+    if (phase === 'beforeSave' && !doc.app!.runsLocally()) doc.Points = 77;
+  };
+  const team = create(Team, one.session, { Name: 'Orsi' });
+  await save(team);
+  await expect.poll(async () => (await at(one, team)).Points).toBe(77);
+  await sameAsCloud(one, two);
+  rules.onSave = undefined;
+});
+
+test('a message that is numbered early and committed late reaches the phone', async () => {
+  const phone = await world.phone('patient');
+  await phone.inStep();
+  const store = world.office.defaultInstance['DBSync'] as Database;
+  await outcome(store.beginTransaction());
+  const early = create(Team, world.office, { Name: 'early' });
+  await save(early);
+  const late = create(Team, world.cloud, { Name: 'late' });
+  await save(late);
+  await new Promise((done) => setTimeout(done, 300));
+  await outcome(store.commitTransaction());
+  await expect.poll(async () => (await contents(phone.session)).join()).toMatch(/early.*late|late.*early/);
+});
+
+test('a new phone gets whole classes, and goes on where its app was ended', async () => {
+  for (let i = 0; i < 45; i++) await save(create(Team, world.cloud, { Name: `Team ${i}` }));
+  const { length } = await contents(world.cloud);
+  const phone = await world.phone('new', { maxMessages: 10, enabled: false });
+  const steps: number[] = [];
+  phone.sync.DO.onProgress = ({ step }) => {
+    steps.push(step);
+    if (step === 20) phone.stop();
+  };
+  await expect.poll(() => steps.includes(20)).toBe(true);
+  await expect.poll(() => phone.sync.DO.isSynchronizing()).toBe(false);
+  const before = (await contents(phone.session)).length;
+  phone.start({ maxMessages: 10 });
+  let came = 0;
+  phone.sync.DO.onProgress = ({ step, total }) => void (came += total - step);
+  await sameAsCloud(phone);
+  expect([before, came]).toEqual([20, length - 20]);
+});
+
+test('a phone that was away for too long loses what the cloud no longer has', async () => {
+  const phone = await world.phone('old', { maxMessages: 10 });
+  await phone.inStep();
+  const gone = create(Team, phone.session, { Name: 'gone' });
+  gone.syncChanges = false;
+  await save(gone);
+  phone.stop();
+  await outcome(phone.sync.updateStoredMessage({ class: 'DO', id: 1, body: 1_000_000 }));
+  phone.start({ maxMessages: 10 });
+  const own = create(Team, phone.session, { Name: 'own' });
+  await save(own);
+  phone.cut();
+  await sameAsCloud(phone);
+  expect(await at({ session: world.cloud }, own)).toMatchObject({ Name: 'own' });
+});
+
+test('a phone with other tables is refused', async () => {
+  const phone = await world.phone('older');
+  await phone.inStep();
+  const hash = vi.spyOn(phone.sync.DO, 'getDataStoreHash').mockImplementation(function* () {
+    return 'x';
+  });
+  phone.cut();
+  await expect.poll(() => phone.sync.enabled).toBe(false);
+  hash.mockRestore();
+});
+
+test('a phone applies to the cloud only what phones keep, and gets no other class', async () => {
+  const phone = await world.phone('forger');
+  await phone.inStep();
+  const failures: string[] = [];
+  phone.sync.DO.onError = ({ error }) => void failures.push((error as Error).message);
+  const { services } = Rider.schema;
+  Rider.schema.services = [];
+  SyncDO.docToSync = ['Sport.Team'];
+  const rider = create(Rider, phone.session, {});
+  await outcome(
+    phone.sync.sendMessage({ class: 'DO', ttl: 60, topics: '*', body: { dna: rider.getDNA(), stt: 'D' } }),
+  );
+  await expect.poll(() => failures).toEqual(['Sport.Rider is not synchronized']);
+  await expect(outcome(phone.sync.DO.resyncClass('Sport.Rider'))).rejects.toThrow('is not kept on phones');
+  Rider.schema.services = services;
+  SyncDO.docToSync = ['Sport.Team', 'Sport.Rider'];
+});
+
+test('saved documents are shown to the other sessions, after the save is final', async () => {
+  const seen: Document[] = [];
+  world.office.handleDocUpdate = (doc) => void seen.push(doc as Document);
+  const { DO } = world.cloud.sync as Phone['sync'];
+  DO.notifyDocUpdates = true;
+  await save(create(Team, world.cloud, { Name: 'Shown' }));
+  await expect.poll(() => seen.map((doc) => (doc as Team).Name)).toEqual(['Shown']);
+  DO.notifyDocUpdates = false;
+});

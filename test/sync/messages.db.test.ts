@@ -1,0 +1,65 @@
+import { expect, test, vi } from 'vitest';
+import type { Sync } from '../../src/server/sync/channel.ts';
+import { outcome } from '../setup/waiting.ts';
+import { useWorld, wire, type Phone } from './world.ts';
+
+const world = useWorld();
+
+const heardBy = ({ sync }: { sync: unknown }): unknown[] => {
+  const heard: unknown[] = [];
+  (sync as Sync).onMessage = ({ body }) => void heard.push(body);
+  return heard;
+};
+const stored = (phone: Phone): Promise<number> => outcome(phone.sync.storedMessageCount(''));
+
+test('a stored message reaches everybody once, also a phone that was away; its sender keeps it until the cloud has it', async () => {
+  const [one, two] = [await world.phone('m1'), await world.phone('m2')];
+  await Promise.all([one.inStep(), two.inStep()]);
+  const [atOne, atTwo, onCloud] = [heardBy(one), heardBy(two), heardBy(world.cloud)];
+  two.leave();
+  // The first confirmation is lost with the link.
+  wire.pass = ({ id }) => {
+    if (id === 'ack') {
+      wire.pass = () => undefined;
+      one.cut();
+    }
+    return undefined;
+  };
+  await outcome(one.sync.sendMessage({ ttl: 3600, topics: '*', body: 'kept' }));
+  await outcome(one.sync.sendMessage({ ttl: 3600, topics: 'others', body: 'for others' }));
+  await outcome(one.sync.sendMessage({ topics: '*', body: 'live' }));
+  expect(await stored(one)).toBe(2);
+  await expect.poll(() => stored(one)).toBe(0);
+  two.comeBack();
+  await expect.poll(() => atTwo).toEqual(['kept']);
+  expect([atOne, onCloud.toSorted()]).toEqual([[], ['kept', 'live']]);
+  expect(await outcome((world.cloud.sync as Sync).storedMessageCount(''))).toBe(2);
+
+  // What it has got does not come again.
+  await expect.poll(async () => (await outcome(two.sync.getLastSynchronization(''))).id).toBe(3);
+  two.cut();
+  await outcome((world.cloud.sync as Sync).sendMessage({ ttl: 3600, topics: '*', body: 'next' }));
+  await expect.poll(() => atTwo).toEqual(['kept', 'next']);
+});
+
+test('both ends have the log of a connection, and the phone hands it to the analytics', async () => {
+  const phone = await world.phone('log');
+  const logSync = vi.spyOn(phone.session.analytics, 'logSyncPerformance');
+  await phone.inStep();
+  for (let i = 0; i < 3; i++) await outcome(phone.sync.sendMessage({ ttl: 60, topics: '*', body: i }));
+  await expect.poll(() => stored(phone)).toBe(0);
+  phone.cut();
+  await expect.poll(() => logSync.mock.calls.length).toBe(1);
+  expect(logSync.mock.calls[0]![0]).toMatchObject({
+    connectAttempts: 0,
+    connectTS: expect.any(Date),
+    disconnectTS: expect.any(Date),
+    '': {
+      diff: {
+        client: { messagesSent: 3, messagesAcknowledged: 3, loading: { endTS: expect.any(Date) } },
+        server: { messagesReceived: 3, loading: { endTS: expect.any(Date) } },
+      },
+    },
+    DO: { full: [{ startTS: expect.any(Date), classes: { 'Sport.Team': { recordsCount: 0 } } }] },
+  });
+});

@@ -67,7 +67,33 @@ test.each(Array.from({ length: Number(process.env['ROUNDS'] ?? 1) }, (_, i) => i
         ...here.filter((row) => !there.includes(row)),
       ];
     };
-    for (const phone of [one, two]) await expect.poll(() => difference(phone)).toEqual(['|']);
+    for (const phone of [one, two])
+      await expect
+        .poll(() => difference(phone))
+        .toEqual(['|'])
+        .catch(async (e) => {
+          const { state } = await import('../../src/server/core/process/state.ts');
+          console.info(
+            'DIAG',
+            phone.name,
+            phone.sync.connectionStatus,
+            await outcome(phone.sync.getLastSynchronization('DO')),
+            await outcome((world.cloud.sync as any).getLastId('DO')),
+            Object.values(state.sessionMap)
+              .map((s: any) =>
+                [
+                  s.id,
+                  s.sync.connectionStatus,
+                  s.sync.isServer,
+                  [...s.sync.courses].map(([h, c]: any) =>
+                    [h, c.last, c.running, c.again, c.unconfirmed.size].join(),
+                  ),
+                ].join(' '),
+              )
+              .join('\n'),
+          );
+          throw e;
+        });
     expect((await contents(world.cloud)).length).toBeGreaterThan(10);
     one.stop();
     two.stop();

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { Crypt } from '../../src/server/crypt/crypt.ts';
 import type { Database } from '../../src/server/database/database.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import type { SyncFailure } from '../../src/server/sync/documents/failures.ts';
@@ -160,12 +161,9 @@ test('a phone that was away for too long loses what the cloud no longer has', as
 test('a phone with other tables is refused', async () => {
   const phone = await world.phone('older');
   await phone.inStep();
-  const hash = vi.spyOn(phone.sync.DO, 'getDataStoreHash').mockImplementation(function* () {
-    return 'x';
-  });
+  phone.sync.DO.getDataStoreHash = () => Crypt.computeHash(undefined, 'other tables');
   phone.cut();
   await expect.poll(() => phone.sync.enabled).toBe(false);
-  hash.mockRestore();
 });
 
 test('a phone applies to the cloud only what phones keep, and gets no other class', async () => {

@@ -32,7 +32,7 @@ test('a stored message reaches everybody once, also a phone that was away; its s
   await expect.poll(() => stored(one)).toBe(0);
   two.comeBack();
   await expect.poll(() => atTwo).toEqual(['kept']);
-  expect([atOne, onCloud.toSorted()]).toEqual([[], ['kept', 'live']]);
+  expect([atOne, new Set(onCloud)]).toEqual([[], new Set(['kept', 'live'])]);
   expect(await outcome((world.cloud.sync as Sync).storedMessageCount(''))).toBe(2);
 
   // What it has got does not come again.

@@ -149,8 +149,12 @@ export function* load(store: Database, handler: string, filter: MessageFilter): 
 /** No more messages are under way to the cloud than one load brings: it has to store them all. */
 function* sendToCloud(sync: Sync, course: Course, message: SyncMessage): Generator<unknown, void, any> {
   while (course.unconfirmed.size >= sync.maxMessages && sync.isConnected()) {
-    yield* wait<void>((resume) => (course.goOn = () => nextTurn(() => resume())));
-    course.goOn = undefined;
+    yield* wait<void>((resume) => {
+      course.goOn = () => {
+        course.goOn = undefined; // several may be confirmed in one turn
+        nextTurn(() => resume());
+      };
+    });
   }
   course.unconfirmed.set(message.uid!, message);
   sync.sendToProxy(messageTypes.msg, { ...message, ack: true });
@@ -239,8 +243,13 @@ export function* sendFrom(sync: Sync, { class: handler, from }: SyncContents['sy
   const plugin = sync.pluginOf({ class: handler });
   if (!sync.getHandlerDataStore(handler)) return; // so nothing was ever stored
   yield* sync.deleteExpiredMessages(handler);
-  begin(sync, handler, from ?? 1);
-  yield* plugin ? plugin.sendStoredMessages() : sync.sendStoredMessages('');
+  const course = begin(sync, handler, from ?? 1);
+  try {
+    yield* plugin ? plugin.sendStoredMessages() : sync.sendStoredMessages('');
+  } catch (error) {
+    if (!sync.serviceDisabled) course.retry.set(retryAfter, () => send(sync, handler));
+    throw error;
+  }
 }
 
 function markLater(sync: Sync, handler: string, course: Course): void {

@@ -25,14 +25,15 @@ export function receive(sync: Sync, { sid, cnt }: SyncEnvelope): void {
   }
   switch (content.id) {
     case 'connect':
-      // A phone can't be told who it is.
-      if (sync.isClientProxy()) return;
+      // A phone can't be told who it is, and needs to say it only once.
+      if (sync.isClientProxy() || (sync.isServer && sync.id === content.params.id)) return;
       if (cnt.serviceDisabled && !sid.febe)
         Object.defineProperty(sync, 'serviceDisabled', { value: true, enumerable: true });
       sync.febe = sid.febe === true;
       return begin(sync, welcome(sync, content.params));
     case 'connected':
-      if (sync.isClientProxy()) begin(sync, accept(sync, content.params));
+      if (sync.isClientProxy() && sync.connectionStatus === 'connecting')
+        begin(sync, accept(sync, content.params));
       return;
     case 'disconnect':
       return sync.isClientProxy() ? sync.phone.move({ type: 'closed' }) : end(sync);

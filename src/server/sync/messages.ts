@@ -107,7 +107,9 @@ function* takeStored(sync: Sync): Waiting<void> {
     const message = sync.arrived[0]!;
     const { uid = '', class: handler = '' } = message;
     for (let work = inHand.get(uid); work; work = inHand.get(uid)) yield* work.ended();
-    if (yield* isStored(sync, handler, uid)) confirm(sync, message);
+    const known = yield* isStored(sync, handler, uid);
+    if (!sync.isServer || sync.app.terminating) return; // the phone's next session gets them, and in their order
+    if (known) confirm(sync, message);
     else begin(sync, message);
   }
 }
@@ -119,8 +121,9 @@ function begin(sync: Sync, message: SyncMessage): void {
   run(work.run(handle(sync, message)), (_, error) => {
     inHand.delete(uid);
     if (!error) return confirm(sync, message);
-    // The phone keeps it, and sends it again when it comes back.
     log('WARN', `A message of a phone was not taken: ${String(error)}`, 'Sync.onProxyMessage', { handler });
+    // The phone keeps it, comes back, and sends it again before those behind it.
+    if (sync.getHandlerDataStore(handler)) sync.app.terminate({ force: true });
   });
 }
 

@@ -118,6 +118,7 @@ export class SyncPlugin {
     return yield* this.sync.storedMessageCount(this.id);
   }
   /** Ends when what has come so far has been dealt with; with false that does not count as synchronized. */
+  // oxlint-disable-next-line require-yield -- a waiting method, as those of the plugins are
   *settled(): Waiting<boolean> {
     return true;
   }

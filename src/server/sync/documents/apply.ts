@@ -4,6 +4,7 @@ import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { log } from '../../core/process/log.ts';
 import type { Database } from '../../database/database.ts';
 import { Document } from '../../documents/document.ts';
+import { Alarm } from '../alarm.ts';
 import { phoneGate } from '../phone-gate.ts';
 import { storeFor } from '../store.ts';
 import { topicsMatches } from '../topics.ts';
@@ -15,6 +16,9 @@ import { contentOf, isSynchronized, read, readVariation, topicsOf, type Variatio
  * undone alone, and reported.
  */
 
+/** Milliseconds until a phone whose database has failed tries again. */
+const retryAfter = 5000;
+
 interface Entry {
   /** Without one, somebody only wants to know when what came before is done. */
   message?: SyncMessage | undefined;
@@ -25,14 +29,27 @@ export class Inbox {
   readonly #plugin: SyncDO;
   #entries: Entry[] = [];
   #isBusy = false;
+  /** Why the database takes nothing. */
+  #outage: unknown;
+  readonly #newLink = new Alarm();
 
   constructor(plugin: SyncDO) {
     this.#plugin = plugin;
   }
 
-  /** Ends when the message, and all that came before it, is safely in the database or reported. */
+  /** A new connection brings everything again that was not taken. */
+  reopen(): void {
+    this.#outage = undefined;
+    this.#newLink.stop();
+  }
+
+  /**
+   * Ends when the message, and all that came before it, is safely in the database or reported. It fails when the database
+   * takes nothing: then nothing that follows is taken either, for the order counts.
+   */
   take(message?: SyncMessage): Waiting<void> {
     return wait<void>((done) => {
+      if (this.#outage) return done(null, this.#outage);
       this.#entries.push({ message, done });
       if (this.#isBusy) return;
       this.#isBusy = true;
@@ -43,38 +60,37 @@ export class Inbox {
 
   *#work(): Waiting<void> {
     while (this.#entries.length) {
-      const failure = yield* this.#takeBatch();
-      if (failure) log('WARN', `Received changes were not stored: ${String(failure)}`, 'SyncDO');
+      yield* this.#takeBatch();
     }
   }
 
-  /** Gives what has kept the database from taking anything. */
-  *#takeBatch(): Generator<unknown, unknown, any> {
+  #close(failure: unknown): void {
+    log('WARN', `Received changes were not stored: ${String(failure)}`, 'SyncDO');
+    this.#outage = failure;
+    for (const { done } of this.#entries.splice(0)) done(null, failure);
+    const { sync } = this.#plugin;
+    if (sync.isClientProxy()) this.#newLink.set(retryAfter, () => sync.phone.move({ type: 'closed' }));
+  }
+
+  *#takeBatch(): Generator<unknown, void, any> {
     const taken: Entry[] = [];
     const next = (): Entry | undefined => {
       const entry = taken.length < this.#plugin.sync.maxMessages ? this.#entries.shift() : undefined;
       if (entry) taken.push(entry);
       return entry;
     };
-    let failure = yield* this.#attempt(next);
-    if (failure && taken.length > 1) {
-      // A single one may have spoilt the transaction for all.
-      for (const entry of taken) entry.done(null, yield* this.#alone(entry));
-      return undefined;
+    if (!(yield* this.#attempt(next, false))) {
+      for (const { done } of taken) done();
+      return;
     }
-    if (failure) failure = yield* this.#judge(taken[0]!, failure);
-    for (const { done } of taken) done(null, failure);
-    return failure;
-  }
-
-  *#alone(entry: Entry): Generator<unknown, unknown, any> {
-    let isNew = true;
-    const failure = yield* this.#attempt(() => {
-      const given = isNew ? entry : undefined;
-      isNew = false;
-      return given;
-    });
-    return failure ? yield* this.#judge(entry, failure) : undefined;
+    // One may have failed for what the others had done or locked before it.
+    for (const entry of taken) {
+      const alone = [entry];
+      const failure = this.#outage ?? (yield* this.#attempt(() => alone.pop(), true));
+      const outage = failure && (this.#outage ?? (yield* this.#judge(entry, failure)));
+      if (outage && !this.#outage) this.#close(outage);
+      entry.done(null, outage);
+    }
   }
 
   /** A change that the database refuses each time is done with; one that it can't take now comes again. */
@@ -89,24 +105,26 @@ export class Inbox {
     return undefined;
   }
 
-  *#attempt(next: () => Entry | undefined): Generator<unknown, unknown, any> {
-    const batch = new Batch(this.#plugin);
+  /** Gives the failure for which nothing was kept. When it is the last attempt, a change may be refused. */
+  *#attempt(next: () => Entry | undefined, isLast: boolean): Generator<unknown, unknown, any> {
+    const batch = new Batch(this.#plugin, isLast);
     return yield* inFlow({}, batch.run(next));
   }
 }
 
 class Batch {
   readonly #plugin: SyncDO;
+  readonly #isLast: boolean;
   /** By data model. */
   readonly #stores = new Map<string, Database>();
   /** What is told when the batch is committed. */
   readonly #told: (() => void)[] = [];
 
-  constructor(plugin: SyncDO) {
+  constructor(plugin: SyncDO, isLast: boolean) {
     this.#plugin = plugin;
+    this.#isLast = isLast;
   }
 
-  /** Gives the failure for which nothing was kept. */
   *run(next: () => Entry | undefined): Waiting<unknown> {
     try {
       for (let entry = next(); entry; entry = next()) if (entry.message) yield* this.#take(entry.message);
@@ -136,6 +154,7 @@ class Batch {
       else throw error; // the database has failed, and may take nothing more in this transaction
     }
     if (!failed) return plugin.perfLog.variation(start);
+    if (!this.#isLast) throw new Error('A change was refused');
     plugin.perfLog.variation(failed.doc ?? failed.error);
     const { sync } = plugin;
     const correction = sync.isServer && variation ? yield* this.#correction(variation) : undefined;

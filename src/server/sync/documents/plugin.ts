@@ -4,6 +4,7 @@ import { commandTypes } from '../../../shared/wire/document-command.ts';
 import type { SyncConnectOutcome, SyncConnectParams } from '../../../shared/wire/sync-envelope.ts';
 import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { publish } from '../../core/namespace.ts';
+import { Single } from '../../database/connection/single.ts';
 import type { Row } from '../../database/model/query.ts';
 import type { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
@@ -55,6 +56,9 @@ export class SyncDO extends SyncPlugin {
   declare requestingStoredMessages?: number | undefined;
   declare perfLog: DocumentPerformanceLog;
 
+  /** The synchronization of a new link is being prepared; there is a newer one. */
+  declare readonly starting: Single;
+  declare startAgain: boolean;
   declare readonly inbox: Inbox;
   declare readonly recorder: ChangeRecorder;
   declare readonly changes: Changes;
@@ -71,6 +75,8 @@ export class SyncDO extends SyncPlugin {
       notifyDocUpdates: false,
       isSynchronized: false,
       perfLog: new DocumentPerformanceLog(this),
+      starting: new Single(),
+      startAgain: false,
       inbox: new Inbox(this),
       recorder: newRecorder(this),
       changes: new Changes(this),
@@ -136,6 +142,7 @@ export class SyncDO extends SyncPlugin {
   override *fireOnConnect(outcome: SyncConnectOutcome): Waiting<void> {
     const { sync } = this;
     this.perfLog = new DocumentPerformanceLog(this);
+    this.inbox.reopen();
     if (sync.isServer) yield* this.compareTables(outcome);
     outcome['skip'] = false;
     yield* super.fireOnConnect(outcome);
@@ -145,7 +152,7 @@ export class SyncDO extends SyncPlugin {
       return;
     }
     this.isSynchronized = false;
-    if (outcome['skip']) this.log('synchronization skipped');
+    if (outcome['skip'] || !this.dataStore) this.log('synchronization skipped');
     else if (outcome.success) this.startSynchronization();
   }
   private *compareTables(outcome: SyncConnectOutcome): Waiting<void> {
@@ -162,18 +169,27 @@ export class SyncDO extends SyncPlugin {
   }
   /** On the phone: sends its changes, gets whole classes if that is needed, and asks for the changes of the others. */
   *startSynchronization(): Waiting<void> {
-    if (this.isSynchronizing()) {
-      this.log('full synchronization already in progress');
-      this.resync.atEnd = () => this.startSynchronization(); // its link is not the present one, so it will fail
-      return;
-    }
-    this.log('start synchronization');
-    try {
-      yield* this.sendStoredMessages();
-      if (yield* this.resyncRequired()) yield* this.resyncAllClasses();
-      yield* this.requestStoredMessages();
-    } catch (error) {
-      this.fireOnError({ error });
+    const { starting } = this;
+    this.startAgain = true;
+    if (starting.running) return; // on an older link: it begins anew when that has failed
+    yield* starting.run(this.synchronize());
+  }
+  private *synchronize(): Waiting<void> {
+    while (this.startAgain) {
+      this.startAgain = false;
+      if (this.isSynchronizing()) {
+        this.log('full synchronization already in progress');
+        this.resync.atEnd = () => this.startSynchronization();
+        return;
+      }
+      this.log('start synchronization');
+      try {
+        yield* this.sendStoredMessages();
+        if (yield* this.resyncRequired()) yield* this.resyncAllClasses();
+        yield* this.requestStoredMessages();
+      } catch (error) {
+        this.fireOnError({ error });
+      }
     }
   }
 

@@ -93,8 +93,14 @@ export const dialect: Dialect = {
 exception when duplicate_table or unique_violation then null;
 end $messages$`,
     ],
-    // The lock is given back when the block ends.
-    settle: (table) => `do $settle$ begin lock table ${table} in share mode; end $settle$`,
+    // A lock on the table would be simpler, but new writers would queue behind it, and some of them for each other.
+    settle: (table) => `do $settle$ declare
+  writing text[] := array(select virtualtransaction from pg_locks where relation = ${quoteString(table)}::regclass
+    and mode = 'RowExclusiveLock' and granted);
+begin
+  while exists (select 1 from pg_locks where relation = ${quoteString(table)}::regclass
+    and virtualtransaction = any(writing)) loop perform pg_sleep(0.002); end loop;
+end $settle$`,
     exists: (name) =>
       'select table_name from INFORMATION_SCHEMA.TABLES where table_schema = current_schema() ' +
       `and lower(table_name) = ${quoteString(name.toLowerCase())}`,

@@ -16,6 +16,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   documents: async () => (await import('./documents.ts')).measureDocuments(),
   club: async () => (await import('./club.ts')).measureClub(),
   browser: async () => (await import('./club-browser.ts')).measureBrowser(),
+  link: async () => (await import('./link.ts')).measureLink(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
   widgets: async () => (await import('./widgets.ts')).measureWidgets(),
 };

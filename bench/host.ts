@@ -4,10 +4,22 @@ import os from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+interface Login {
+  email: string;
+  password: string;
+}
+
+/** The logins that a host prints when it has filled an empty database. */
+const loginsIn = (said: string): Login[] =>
+  [...said.matchAll(/^ {2}(\S+@\S+) {2}(\S+)$/gm)].map(([, email, password]) => ({
+    email: email!,
+    password: password!,
+  }));
+
 /** Does something with the built host, which runs no longer than that, in a data folder of its own. */
 export async function withHost<T>(
   environment: Record<string, string>,
-  work: (address: string) => Promise<T>,
+  work: (address: string, logins: Login[]) => Promise<T>,
 ): Promise<T> {
   const program = path.join(path.dirname(fileURLToPath(import.meta.url)), 'host.mjs');
   const data = await mkdtemp(path.join(os.tmpdir(), 'club-bench-host-'));
@@ -18,8 +30,8 @@ export async function withHost<T>(
   });
   const ended = new Promise((done) => host.on('exit', done));
   try {
+    let said = '';
     const address = await new Promise<string>((ready, fail) => {
-      let said = '';
       host.stdout.on('data', (text: Buffer) => {
         said += String(text);
         const found = /ready: (\S+)/.exec(said)?.[1];
@@ -27,7 +39,7 @@ export async function withHost<T>(
       });
       void ended.then(() => fail(new Error(`The host has ended: ${said}`)));
     });
-    return await work(address);
+    return await work(address, loginsIn(said));
   } finally {
     host.kill('SIGINT');
     await ended;

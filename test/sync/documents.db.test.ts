@@ -5,13 +5,14 @@ import type { Document } from '../../src/server/documents/document.ts';
 import type { SyncFailure } from '../../src/server/sync/documents/failures.ts';
 import { SyncDO } from '../../src/server/sync/documents/plugin.ts';
 import { outcome } from '../setup/waiting.ts';
-import { contents, create, Phone, Rider, rules, save, Team, useWorld } from './world.ts';
+import { contents, create, Phone, Rider, rules, save, Team } from './parts.ts';
+import { inStep, useWorld } from './world.ts';
 
 const world = useWorld();
 
 const sameAsCloud = async (...phones: Phone[]): Promise<void> => {
   for (const phone of phones) {
-    await phone.inStep();
+    await inStep(phone);
     await expect.poll(async () => contents(phone.session)).toEqual(await contents(world.cloud));
   }
 };
@@ -20,7 +21,7 @@ const at = async (phone: { session: Phone['session'] }, { Code }: Team): Promise
 
 test('what one phone saves is stored on the cloud and on the other phone', async () => {
   const [one, two] = [await world.phone('one'), await world.phone('two')];
-  await Promise.all([one.inStep(), two.inStep()]);
+  await inStep(one, two);
   const team = create(Team, one.session, {
     Name: 'Falchi',
     Points: 3,
@@ -53,7 +54,7 @@ test('what one phone saves is stored on the cloud and on the other phone', async
 
 test('two phones change the same while neither has a link: the cloud decides, and both follow it', async () => {
   const [one, two] = [await world.phone('away1'), await world.phone('away2')];
-  await Promise.all([one.inStep(), two.inStep()]);
+  await inStep(one, two);
   const teams = ['a', 'b', 'c'].map((Name) => create(Team, one.session, { Name, Points: 0 }));
   for (const team of teams) await save(team);
   await expect.poll(async () => (await contents(two.session)).join()).toContain('"Name":"c"');
@@ -79,7 +80,7 @@ test('two phones change the same while neither has a link: the cloud decides, an
 
 test('a phone whose change is refused hears why, and gets the document back', async () => {
   const [one, two] = [await world.phone('refused'), await world.phone('other')];
-  await Promise.all([one.inStep(), two.inStep()]);
+  await inStep(one, two);
   const team = create(Team, world.cloud, { Name: 'Lupi' });
   await save(team);
   await expect.poll(async () => (await contents(one.session)).join()).toContain('Lupi');
@@ -98,7 +99,7 @@ test('a phone whose change is refused hears why, and gets the document back', as
 
 test('a rule that changes more than it was asked reaches everybody', async () => {
   const [one, two] = [await world.phone('rule1'), await world.phone('rule2')];
-  await Promise.all([one.inStep(), two.inStep()]);
+  await inStep(one, two);
   rules.onSave = (doc, { phase }) => {
     if (phase === 'beforeSave' && !doc.app!.runsLocally()) doc.Points = 77;
   };
@@ -111,7 +112,7 @@ test('a rule that changes more than it was asked reaches everybody', async () =>
 
 test('a message that is numbered early and committed late reaches the phone', async () => {
   const phone = await world.phone('patient');
-  await phone.inStep();
+  await inStep(phone);
   const store = world.office.defaultInstance['DBSync'] as Database;
   await outcome(store.beginTransaction());
   const early = create(Team, world.office, { Name: 'early' });
@@ -126,7 +127,7 @@ test('a message that is numbered early and committed late reaches the phone', as
 test('a new phone gets whole classes, and goes on where its app was ended', async () => {
   for (let i = 0; i < 45; i++) await save(create(Team, world.cloud, { Name: `Team ${i}` }));
   const { length } = await contents(world.cloud);
-  const phone = await world.phone('new', { maxMessages: 10, enabled: false });
+  const phone = await world.phone('new', { maxMessages: 10 });
   const steps: number[] = [];
   phone.sync.DO.onProgress = ({ step }) => {
     steps.push(step);
@@ -144,7 +145,7 @@ test('a new phone gets whole classes, and goes on where its app was ended', asyn
 
 test('a phone that was away for too long loses what the cloud no longer has', async () => {
   const phone = await world.phone('old', { maxMessages: 10 });
-  await phone.inStep();
+  await inStep(phone);
   const gone = create(Team, phone.session, { Name: 'gone' });
   gone.syncChanges = false;
   await save(gone);
@@ -160,7 +161,7 @@ test('a phone that was away for too long loses what the cloud no longer has', as
 
 test('a phone with other tables is refused', async () => {
   const phone = await world.phone('older');
-  await phone.inStep();
+  await inStep(phone);
   phone.sync.DO.getDataStoreHash = () => Crypt.computeHash(undefined, 'other tables');
   phone.cut();
   await expect.poll(() => phone.sync.enabled).toBe(false);
@@ -168,7 +169,7 @@ test('a phone with other tables is refused', async () => {
 
 test('a phone applies to the cloud only what phones keep, and gets no other class', async () => {
   const phone = await world.phone('forger');
-  await phone.inStep();
+  await inStep(phone);
   const failures: string[] = [];
   phone.sync.DO.onError = ({ error }) => void failures.push((error as Error).message);
   const { services } = Rider.schema;

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { Sync } from '../../src/server/sync/channel.ts';
 import { outcome } from '../setup/waiting.ts';
-import { useWorld, wire, type Phone } from './world.ts';
+import { wire, type Phone } from './parts.ts';
+import { inStep, useWorld } from './world.ts';
 
 const world = useWorld();
 
@@ -14,7 +15,7 @@ const stored = (phone: Phone): Promise<number> => outcome(phone.sync.storedMessa
 
 test('a stored message reaches everybody once, also a phone that was away; its sender keeps it until the cloud has it', async () => {
   const [one, two] = [await world.phone('m1'), await world.phone('m2')];
-  await Promise.all([one.inStep(), two.inStep()]);
+  await inStep(one, two);
   const [atOne, atTwo, onCloud] = [heardBy(one), heardBy(two), heardBy(world.cloud)];
   two.leave();
   // The first confirmation is lost with the link.
@@ -45,7 +46,7 @@ test('a stored message reaches everybody once, also a phone that was away; its s
 test('both ends have the log of a connection, and the phone hands it to the analytics', async () => {
   const phone = await world.phone('log');
   const logSync = vi.spyOn(phone.session.analytics, 'logSyncPerformance');
-  await phone.inStep();
+  await inStep(phone);
   for (let i = 0; i < 3; i++) await outcome(phone.sync.sendMessage({ ttl: 60, topics: '*', body: i }));
   await expect.poll(() => stored(phone)).toBe(0);
   phone.cut();

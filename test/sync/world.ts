@@ -1,232 +1,10 @@
 import { afterAll, beforeAll, expect, vi } from 'vitest';
-import { setHost } from '../../src/server/core/host.ts';
-import { publish } from '../../src/server/core/namespace.ts';
-import { deleteSession } from '../../src/server/core/process/sessions.ts';
-import { handleSync } from '../../src/server/core/process/start.ts';
-import { state } from '../../src/server/core/process/state.ts';
-import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
-import type { Database } from '../../src/server/database/database.ts';
-import { Postgres } from '../../src/server/database/drivers/postgres/postgres.ts';
-import '../../src/server/database/drivers/postgres/schema.ts';
-import { SQLitePool } from '../../src/server/database/drivers/sqlite/pool.ts';
-import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
-import {
-  flag,
-  id,
-  instant,
-  integer,
-  key,
-  refersTo,
-  required,
-  schemaOf,
-  table,
-  text,
-} from '../../src/server/database/schema/declare.ts';
-import '../../src/server/datamap/register.ts';
-import { documentsOf } from '../../src/server/documents/define.ts';
-import type { Document } from '../../src/server/documents/document.ts';
-import '../../src/server/documents/register.ts';
-import type { DocumentClass, SaveStep } from '../../src/server/documents/types.ts';
-import { Sync } from '../../src/server/sync/channel.ts';
-import { SyncDO } from '../../src/server/sync/documents/plugin.ts';
-import { place, type SocketEvents } from '../../src/server/sync/place.ts';
-import '../../src/server/sync/register.ts';
-import { nextTurn } from '../../src/shared/next-turn.ts';
-import type { FromApp, SyncEnvelope } from '../../src/shared/wire/parent-message.ts';
+import type { Session } from '../../src/server/core/session/session.ts';
+import type { Sync } from '../../src/server/sync/channel.ts';
 import { useDatabase } from '../setup/database.ts';
 import { useSQLite } from '../setup/sqlite.ts';
 import { outcome } from '../setup/waiting.ts';
-
-/**
- * A cloud on PostgreSQL and phones on databases of their own, all in this process. Only text passes between them, and the link
- * of each phone can be cut.
- */
-
-const Teams = table(1, 'Teams', {
-  Code: id(1, key),
-  Name: text(2, required),
-  Points: integer(3),
-  Founded: instant(4),
-  Open: flag(5),
-  Secret: text(6),
-});
-const Riders = table(2, 'Riders', {
-  Code: id(1, key),
-  Team: id(2, required, refersTo('FK_Team', Teams, 'restrict')),
-  Name: text(3),
-});
-const schema = schemaOf('DBSync', [Teams, Riders]);
-const documentOf = documentsOf('DBSync', { services: ['synchronization'], allowRemoteCall: true });
-
-/** What documents do in their hooks, for the test at hand. */
-export const rules: { onSave?: ((doc: Team, step: SaveStep) => void) | undefined } = {};
-
-export class Team extends documentOf(Teams, {
-  children: { Riders: () => Rider },
-  unsynchronized: ['Secret'],
-}) {
-  override onSave(step: SaveStep): void {
-    rules.onSave?.(this, step);
-  }
-}
-publish('Sport.Team', Team);
-export class Rider extends documentOf(Riders) {}
-publish('Sport.Rider', Rider);
-
-let cloudUrl = '';
-class CloudDatabase extends Postgres {
-  static override readonly dialect = Postgres.dialect;
-}
-function cloudDatabase(app: Session): Database {
-  const db = new CloudDatabase(app as never);
-  db.schema = schema;
-  db.setOptions(cloudUrl);
-  db.createDb = function* () {};
-  return db;
-}
-
-class PhoneDatabase extends SQLite {
-  static schemaUpdated = true;
-  declare place: string;
-  override getPool(): SQLitePool {
-    const pool = SQLite.pools.get(this.place) ?? new SQLitePool(this.place, 'WebSQL');
-    SQLite.pools.set(this.place, pool);
-    return pool;
-  }
-}
-function phoneDatabase(app: Session, name: string): Database {
-  const db = new PhoneDatabase(app as never);
-  db.schema = schema;
-  db.place = name;
-  return db;
-}
-
-function giveDatabases(app: Session, make: () => Database): void {
-  const sync = app.sync as Sync;
-  app.locale.timeZone = 'Europe/Rome';
-  app.defaultInstance['DBSync'] = make();
-  sync.dataStore = make();
-  sync.DO.dataStore = make();
-}
-
-// ---- The host between them ----
-
-class CloudSession extends Session {
-  constructor(sid: string) {
-    super(sid);
-    giveDatabases(this, () => cloudDatabase(this));
-  }
-}
-
-/** By the cloud session's id. */
-const phones = new Map<string, SocketEvents>();
-let count = 0;
-
-/** What the links have carried, in bytes, and what else happens to envelopes. */
-export const wire = {
-  bytes: 0,
-  /** Called for each envelope; with "twice" it comes again. */
-  pass: (_cnt: SyncEnvelope['cnt']): 'twice' | undefined => undefined,
-};
-
-function carry<T extends { cnt: SyncEnvelope['cnt'] }>(envelope: T, receive: (copy: T) => void): void {
-  const form = JSON.stringify(envelope);
-  wire.bytes += form.length;
-  for (let times = wire.pass(envelope.cnt) === 'twice' ? 2 : 1; times; times--) {
-    nextTurn(() => receive(JSON.parse(form) as T));
-  }
-}
-
-place.openSocket = (url, _, events) => {
-  const sidsrv = `cloud-${++count}`;
-  let isOpen = true;
-  const close = (tell: boolean): void => {
-    if (!isOpen) return;
-    isOpen = false;
-    phones.delete(sidsrv);
-    links.get(url)?.delete(cut);
-    nextTurn(() => {
-      if (state.sessionMap[sidsrv]) handleSync({ type: 'sync', sid: { sidsrv }, cnt: { id: 'disconnect' } });
-      if (tell) events.closed();
-    });
-  };
-  const cut = (): void => close(true);
-  links.get(url)!.add(cut);
-  phones.set(sidsrv, { ...events, closed: cut });
-  nextTurn(() => (offline.has(url) ? (close(false), events.failed()) : events.opened()));
-  return {
-    send(envelope) {
-      carry({ cnt: envelope.cnt }, ({ cnt }) => {
-        if (isOpen) handleSync({ type: 'sync', sid: { sidsrv }, cnt });
-      });
-    },
-    close: () => close(false),
-  };
-};
-
-const links = new Map<string, Set<() => void>>();
-const offline = new Set<string>();
-
-function send(message: FromApp): void {
-  if (message.type === 'sync') {
-    carry(message as never, (copy) => phones.get(message.sid.sidsrv)?.received(copy));
-  } else if (message.type === 'syncBroad') {
-    const { sid, msg } = JSON.parse(JSON.stringify(message.cnt)) as { sid: string; msg: unknown };
-    for (const session of Object.values(state.sessionMap)) {
-      if (session.id !== sid && !session.runsLocally()) session.sync.handleMessage(msg);
-    }
-  } else if (message.type === 'delses') {
-    phones.get(message.sid)?.closed();
-    deleteSession(message.sid);
-  }
-}
-
-// ---- For tests ----
-
-export class Phone {
-  readonly name: string;
-  session!: Session;
-
-  constructor(name: string) {
-    this.name = name;
-    links.set(name, new Set());
-  }
-  get sync(): Sync {
-    return this.session.sync as Sync;
-  }
-  /** Starts the app on the phone, where it may have been before. */
-  start(settings: Partial<Sync> = {}): void {
-    this.session = new Session(`${this.name}-${++count}`);
-    this.session.offline = true;
-    giveDatabases(this.session, () => phoneDatabase(this.session, this.name));
-    Object.assign(this.sync, settings);
-    this.sync.serverUrl = this.name;
-    this.sync.autoConnect = Sync.autoConnectTypes.alwaysConnected;
-    this.sync.DO.onConnect = this.sync.DO.onDisconnect = () => {
-      this.sync.autoReconnectTimeout = 5;
-    };
-    this.sync.enabled = true;
-  }
-  stop(): void {
-    this.sync.enabled = false;
-    delete state.sessionMap[this.session.id];
-  }
-  cut(): void {
-    for (const cut of links.get(this.name)!) cut();
-  }
-  leave(): void {
-    offline.add(this.name);
-    this.cut();
-  }
-  comeBack(): void {
-    offline.delete(this.name);
-  }
-  /** Nothing waits to be sent, and all changes of the cloud have come. */
-  async inStep(): Promise<void> {
-    await expect.poll(() => this.sync.DO.isSynchronized).toBe(true);
-    await expect.poll(() => outcome(this.sync.DO.storedMessageCount())).toBe(0);
-  }
-}
+import { newPhone, startCloud, type Phone } from './parts.ts';
 
 export interface World {
   cloud: Session;
@@ -236,33 +14,18 @@ export interface World {
   phone(name: string, settings?: Partial<Sync>): Promise<Phone>;
 }
 
+/** Gives the test file a cloud, and phones. */
 export function useWorld(): World {
   const database = useDatabase();
   useSQLite();
   const world = {} as World;
-  const prepare = (session: Session): Promise<void> =>
-    outcome((session.defaultInstance['DBSync'] as Database).updateSchema());
-
-  // The cloud's console line of a refused change names the whole session.
-  beforeAll(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
-  beforeAll(async () => {
-    cloudUrl = database.url;
-    state.parentType = 'master';
-    setHost({ mode: 'process', send, exit() {}, install() {} });
-    setSessionClass(CloudSession);
-    SyncDO.docToSync = ['Sport.Team', 'Sport.Rider'];
-    world.cloud = new CloudSession('cloud');
-    world.office = new CloudSession('office');
-    await prepare(world.cloud);
-  });
   const started: Phone[] = [];
+  beforeAll(async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {}); // a refused change names the whole session there
+    Object.assign(world, await startCloud(database.url));
+  });
   world.phone = async (name, settings) => {
-    const phone = new Phone(name);
-    await SQLite.openInPage!(name); // it stays as long as somebody has it open
-    phone.start({ autoConnect: Sync.autoConnectTypes.manual });
-    phone.stop();
-    await prepare(phone.session);
-    phone.start(settings);
+    const phone = await newPhone(name, settings);
     started.push(phone);
     return phone;
   };
@@ -272,31 +35,10 @@ export function useWorld(): World {
   return world;
 }
 
-/** All that a session's database has, as it stands there. */
-export async function contents(app: Session): Promise<unknown[]> {
-  const rows = [];
-  for (const documentClass of [Team, Rider] as DocumentClass[]) {
-    const found = await outcome(Team.loadCollection.call(documentClass, app, null, { remote: false }));
-    rows.push(
-      ...found
-        .getLoopCollection()
-        .map((doc) => doc.intoJSON({ childLevel: 0 }))
-        .toSorted(),
-    );
+/** Waits until nothing of the phone is left to send, and all changes of the cloud have come. */
+export async function inStep(...phones: Phone[]): Promise<void> {
+  for (const { sync } of phones) {
+    await expect.poll(() => sync.DO.isSynchronized).toBe(true);
+    await expect.poll(() => outcome(sync.DO.storedMessageCount())).toBe(0);
   }
-  return rows;
-}
-
-export function create<D extends Document>(
-  documentClass: new (app: Session) => D,
-  app: Session,
-  values: Partial<D>,
-): D {
-  const doc = new documentClass(app);
-  doc.inserted = true;
-  return Object.assign(doc, values);
-}
-
-export async function save(doc: Document): Promise<void> {
-  if (!(await outcome(doc.save()))) throw new Error(doc.getDocErrors());
 }

@@ -53,7 +53,9 @@ const throughHost = (): Promise<Figure[]> =>
       connecting.push(await timed(connect));
       if (!entered) throw new Error('Nobody is logged in');
     }
-    const load = await several(200, () => outcome(CVDB.Utente.loadByKey(phone, member.Codice)));
+    // A row behind which nothing else is loaded.
+    const season = (await outcome(CVDB.Stagione.loadByKey(phone, { Attivo: true })))!;
+    const load = await several(300, () => outcome(CVDB.Stagione.loadByKey(phone, season.getPKs())));
     link.enabled = false;
     Object.assign(place, { openSocket });
     Document.remote = undefined;

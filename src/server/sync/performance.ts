@@ -47,7 +47,7 @@ export class PerformanceLog {
   readonly sync: Sync;
   updateQueue: PerformanceUpdate[] = [];
   log: Entries = {};
-  readonly #later = new Alarm();
+  private readonly later = new Alarm();
 
   constructor(sync: Sync) {
     this.sync = sync;
@@ -99,7 +99,7 @@ export class PerformanceLog {
     if (!this.isOn) return;
     const section = this.getDiff(handler);
     if (section['loading'] || section['startTS']) return;
-    const loading = { startTS: new Date(), ...(this.#isServer && { startID: this.#lastSent(handler) }) };
+    const loading = { startTS: new Date(), ...(this.isServer && { startID: this.lastSent(handler) }) };
     this.update({ loading }, { full: false, handler, send: true });
   }
   diffLoadingEnd(handler: string, error?: unknown): void {
@@ -110,17 +110,17 @@ export class PerformanceLog {
     const delta = {
       endTS: new Date(),
       ...(error ? { error: serializeError(error) } : {}),
-      ...(this.#isServer && { endID: this.#lastSent(handler) }),
+      ...(this.isServer && { endID: this.lastSent(handler) }),
     };
     this.update(delta, { full: false, handler, send: true });
   }
   diffMessage(handler: string, status: 'Sent' | 'Received' | 'Acknowledged' | 'Skipped'): void {
-    this.#count(handler, { [`messages${status}`]: 1 });
+    this.count(handler, { [`messages${status}`]: 1 });
   }
   diffQuery(handler: string, startTS: number): void {
-    this.#count(handler, { loadQueriesCount: 1, loadQueriesMS: Math.round(performance.now() - startTS) });
+    this.count(handler, { loadQueriesCount: 1, loadQueriesMS: Math.round(performance.now() - startTS) });
   }
-  #count(handler: string, more: Record<string, number>): void {
+  private count(handler: string, more: Record<string, number>): void {
     if (!this.isOn) return;
     const section = this.getDiff(handler);
     const delta = Object.fromEntries(
@@ -128,10 +128,10 @@ export class PerformanceLog {
     );
     this.update(delta, { full: false, handler, send: 'delayed' });
   }
-  get #isServer(): boolean {
+  private get isServer(): boolean {
     return this.side === 'server';
   }
-  #lastSent(handler: string): number {
+  private lastSent(handler: string): number {
     return this.sync.courses.get(handler)?.last ?? 1;
   }
 
@@ -150,10 +150,10 @@ export class PerformanceLog {
   }
   sendUpdates(delayed?: boolean): void {
     if (delayed) {
-      if (!this.#later.isSet) this.#later.set(0, () => this.sendUpdates());
+      if (!this.later.isSet) this.later.set(0, () => this.sendUpdates());
       return;
     }
-    this.#later.stop();
+    this.later.stop();
     if (this.updateQueue.length) this.sync.sendToProxy('perfLog', this.updateQueue.splice(0));
   }
 }

@@ -72,3 +72,13 @@ function* documentOf({ app }: SyncDO, json: Record<string, unknown>): Waiting<Do
   for (const [name, text] of Object.entries(isRecord(propErrors) ? propErrors : {})) doc.setError(text, name);
   return doc;
 }
+
+/** Reports what the cloud has refused, and lets it rise. */
+export function* reported<T>(plugin: SyncDO, work: Waiting<T>): Generator<unknown, T, any> {
+  try {
+    return yield* work;
+  } catch (error) {
+    if (isServerSide(error)) plugin.fireOnError({ error });
+    throw error;
+  }
+}

@@ -338,22 +338,13 @@ export class SyncDO extends SyncPlugin {
   *onCommand(command: unknown, response: CommandResponse): Waiting<unknown> {
     return yield* server.handle(this, command, response) ?? wait(() => {});
   }
-  private *reported<T>(work: Waiting<T>): Waiting<T> {
-    try {
-      return yield* work;
-    } catch (error) {
-      if (failures.isServerSide(error)) this.fireOnError({ error });
-      throw error;
-    }
-  }
-
   // ---- Documents that live on the cloud ----
 
   *remoteLoad(coll: Collection<any>, options: LoadOptions): Waiting<Collection<any>> {
-    return yield* this.reported(client.load(this, coll, options));
+    return yield* failures.reported(this, client.load(this, coll, options));
   }
   *remoteSave(doc: Document, options: SaveOptions): Waiting<boolean> {
-    return yield* this.reported(client.save(this, doc, options));
+    return yield* failures.reported(this, client.save(this, doc, options));
   }
   *remoteCall(
     target: Document | DocumentClass,
@@ -361,7 +352,7 @@ export class SyncDO extends SyncPlugin {
     args: readonly unknown[],
     options: CallOptions,
   ): Waiting<unknown> {
-    return yield* this.reported(client.call(this, target, method, args, options));
+    return yield* failures.reported(this, client.call(this, target, method, args, options));
   }
   disallowedRemoteCall(target: unknown): string | undefined {
     return server.refusalOf(target);

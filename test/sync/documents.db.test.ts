@@ -143,6 +143,21 @@ test('a new phone gets whole classes, and goes on where its app was ended', asyn
   expect([before, came]).toEqual([20, length - 20]);
 });
 
+test('a class may choose itself what new phones get', async () => {
+  const chosen = create(Team, world.cloud, { Name: 'chosen' });
+  await save(chosen);
+  Team.prototype.onResyncClient = function (options) {
+    options.skip = true;
+    options.collection!.rowTemplate = this;
+    options.collection!.add(chosen.clone());
+  };
+  const phone = await world.phone('few');
+  await inStep(phone);
+  const teams = await outcome(Team.loadCollection(phone.session, null, { remote: false }));
+  expect(teams.getLoopCollection().map(({ Name }) => Name)).toEqual(['chosen']);
+  delete (Team.prototype as Partial<Team>).onResyncClient;
+});
+
 test('a phone that was away for too long loses what the cloud no longer has', async () => {
   const phone = await world.phone('old', { maxMessages: 10 });
   await inStep(phone);

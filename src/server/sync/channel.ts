@@ -262,6 +262,9 @@ export class Sync implements Link {
   dispatchMessage(message: SyncMessage): void {
     messages.dispatch(this, message);
   }
+  fireOnMessage(message: SyncMessage): void {
+    this.onMessage(message);
+  }
   /** A message from another session. */
   handleMessage(message: SyncMessage): void {
     messages.hear(this, message);

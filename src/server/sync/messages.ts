@@ -64,7 +64,7 @@ export function hear(sync: Sync, message: SyncMessage): void {
     if (!options.match) return;
     if (plugin) plugin.handleMessage(message);
     else if (sync.isServer && !message.febe) sendToProxy(sync, message);
-    else sync.onMessage(message);
+    else sync.fireOnMessage(message);
   });
 }
 
@@ -91,7 +91,7 @@ export function receive(sync: Sync, given: SyncMessage): void {
 function* handle(sync: Sync, message: SyncMessage): Waiting<void> {
   const plugin = sync.pluginOf(message);
   if (plugin) yield* ask(plugin, 'onProxyMessage', message);
-  else if (sync.isClientProxy()) sync.onMessage(message);
+  else if (sync.isClientProxy()) sync.fireOnMessage(message);
   else yield* send(sync, message);
 }
 

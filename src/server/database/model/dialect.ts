@@ -81,9 +81,9 @@ export interface Dialect {
     exists(this: void, name: string): string;
     /** An insert may end without its new key, so the rows are numbered before. */
     readonly ownNumbers?: boolean;
-    /** Waits until those who write messages now have ended. A table without this has one writer at a time. */
-    settle?(this: void, table: string): string;
-    /** What is read may belong to a transaction that is still open. */
+    /** Lists the transactions that write into the table now, as "writer". Without this there is one at a time. */
+    writers?(this: void, table: string): string;
+    /** What is read may belong to a transaction that is still open; a write waits for its end. */
     readonly readsOpenWork?: boolean;
   };
 }

@@ -2,6 +2,7 @@ import { settled, wait, type Waiting } from '../../../shared/coroutine.ts';
 import { after } from '../../../shared/timers.ts';
 import { invoke } from '../../../shared/waiting-methods.ts';
 import { log } from '../../core/process/log.ts';
+import { readShared } from '../connection/shared-read.ts';
 import { runStatement } from '../connection/statement.ts';
 import type { Database } from '../database.ts';
 import type { DataType } from '../model/datatypes.ts';
@@ -296,7 +297,7 @@ export function* syncLoadMessages(
   }
   let query = db.createSqlStatement(selectOf(table, filter));
   if ('topics' in filter) query = yield* letSessionChange(db, handler, query, filter);
-  const result = yield* runStatement(db, query, true, []);
+  const result = yield* readShared(db, query, []);
   return result.rows.map((_, i) => messageOf(db.getRow(result, i, schema)));
 }
 
@@ -355,9 +356,13 @@ export function* syncStoredMessageCount(db: Database, handler: string): Generato
   return columnOf(rows[0], 'count') as number;
 }
 
+/** Milliseconds for which a message waits behind one that is not committed yet. */
+const patience = 30_000;
+
 /**
  * The number up to which every message can be read now, or never will be; messages up to `known` are of no interest. Numbers
- * are given before messages are committed, so a higher one may be there first.
+ * are given before messages are committed, so a higher one may be there first. Of many sessions that ask at once, one asks the
+ * database.
  */
 export function* syncSettledId(
   db: Database,
@@ -365,13 +370,30 @@ export function* syncSettledId(
   known: number,
 ): Generator<unknown, number, any> {
   const table = db.quote(tableOf(handler));
-  const { settle, readsOpenWork } = db.dialect.messages;
+  const { writers, readsOpenWork } = db.dialect.messages;
   yield* syncCheckTable(db, handler);
   const newer = `select max(id) as id, count(*) as ${db.quote('count')} from ${table} where id > ${whole(known, 'id')}`;
-  const { rows } = yield* runStatement(db, newer, true, []);
+  const { rows } = yield* readShared(db, newer, []);
   const last = Number(columnOf(rows[0], 'id') ?? 0);
   if (!last) return known;
   const isComplete = Number(columnOf(rows[0], 'count')) === last - known;
-  if (settle && (readsOpenWork || !isComplete)) yield* runStatement(db, settle(table), false, []);
+  if (readsOpenWork) yield* runStatement(db, `delete from ${table} where 1 = 0`, false, []);
+  else if (writers && !isComplete) yield* endOfWriters(db, writers(table));
   return last;
+}
+
+/** Waits until those who write now have ended. No connection is held meanwhile. */
+function* endOfWriters(db: Database, list: string): Generator<unknown, void, any> {
+  const start = performance.now();
+  const present = function* (): Generator<unknown, unknown[], any> {
+    return (yield* readShared(db, list, [])).rows.map((row) => columnOf(row, 'writer'));
+  };
+  let writing = yield* present();
+  for (let pause = 2; writing.length; pause = Math.min(pause * 2, 250)) {
+    if (performance.now() - start > patience)
+      throw new Error('Somebody has kept stored messages open for too long');
+    yield* wait<void>((resume) => void after(pause, () => resume()));
+    const still = yield* present();
+    writing = writing.filter((writer) => still.includes(writer));
+  }
 }

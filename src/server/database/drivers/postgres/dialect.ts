@@ -93,14 +93,10 @@ export const dialect: Dialect = {
 exception when duplicate_table or unique_violation then null;
 end $messages$`,
     ],
-    // A lock on the table would be simpler, but new writers would queue behind it, and some of them for each other.
-    settle: (table) => `do $settle$ declare
-  writing text[] := array(select virtualtransaction from pg_locks where relation = ${quoteString(table)}::regclass
-    and mode = 'RowExclusiveLock' and granted);
-begin
-  while exists (select 1 from pg_locks where relation = ${quoteString(table)}::regclass
-    and virtualtransaction = any(writing)) loop perform pg_sleep(0.002); end loop;
-end $settle$`,
+    // A lock on the table would do, too; but new writers would queue behind it, and some of them for each other.
+    writers: (table) =>
+      `select virtualtransaction as writer from pg_locks where relation = ${quoteString(table)}::regclass ` +
+      "and mode = 'RowExclusiveLock' and granted",
     exists: (name) =>
       'select table_name from INFORMATION_SCHEMA.TABLES where table_schema = current_schema() ' +
       `and lower(table_name) = ${quoteString(name.toLowerCase())}`,

@@ -102,7 +102,6 @@ export const dialect: Dialect = {
     // Only a table that has numbered a row is listed here.
     exists: (name) => `select seq from sqlite_sequence where name = ${quoteString(name)}`,
     ownNumbers: true,
-    settle: (table) => `delete from ${table} where 1 = 0`, // a write waits for the open transaction
     readsOpenWork: true,
   },
 };

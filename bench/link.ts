@@ -27,7 +27,7 @@ async function several(times: number, job: () => Promise<unknown>): Promise<numb
 
 const throughHost = (): Promise<Figure[]> =>
   withHost({ EVENTS_PER_SECOND: '100000' }, async (address, [login]) => {
-    const openSocket = place.openSocket;
+    const before = { ...place };
     place.openSocket = openLinkSocket;
     const phone = new Session('phone');
     phone.offline = true;
@@ -57,7 +57,7 @@ const throughHost = (): Promise<Figure[]> =>
     const season = (await outcome(CVDB.Stagione.loadByKey(phone, { Attivo: true })))!;
     const load = await several(300, () => outcome(CVDB.Stagione.loadByKey(phone, season.getPKs())));
     link.enabled = false;
-    Object.assign(place, { openSocket });
+    Object.assign(place, before);
     Document.remote = undefined;
     return [
       {

@@ -5,7 +5,7 @@ import type { Document } from '../../src/server/documents/document.ts';
 import type { SyncFailure } from '../../src/server/sync/documents/failures.ts';
 import { SyncDO } from '../../src/server/sync/documents/plugin.ts';
 import { outcome } from '../setup/waiting.ts';
-import { contents, create, Phone, Rider, rules, save, Team } from './parts.ts';
+import { contents, create, outage, Phone, Rider, rules, save, Team } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
 
 const world = useWorld();
@@ -95,6 +95,21 @@ test('a phone whose change is refused hears why, and gets the document back', as
   await sameAsCloud(one, two);
   expect(failures).toMatchObject([{ serverSide: true, doc: { Code: team.Code } }]);
   expect(failures[0]!.doc!.rowError).toContain('FK_Team'.toLowerCase());
+});
+
+test('what the cloud can not store now it gets again, in the same order', async () => {
+  const phone = await world.phone('stubborn');
+  await inStep(phone);
+  const team = create(Team, phone.session, { Name: 'first' });
+  outage.isOn = true;
+  await save(team);
+  team.Name = 'second';
+  await save(team);
+  await new Promise((done) => setTimeout(done, 500));
+  expect(await outcome(phone.sync.DO.storedMessageCount())).toBe(2);
+  outage.isOn = false;
+  await inStep(phone);
+  expect((await at({ session: world.cloud }, team)).Name).toBe('second');
 });
 
 test('a rule that changes more than it was asked reaches everybody', async () => {

@@ -71,8 +71,12 @@ export class Rider extends documentOf(Riders) {}
 publish('Sport.Rider', Rider);
 
 let cloudUrl = '';
+/** Set true: the cloud's database can't be reached. */
+export const outage = { isOn: false };
 class CloudDatabase extends Postgres {
-  static override readonly dialect = Postgres.dialect;
+  override _openConnection(): ReturnType<Postgres['_openConnection']> {
+    return outage.isOn ? Promise.reject(new Error('The database is away')) : super._openConnection();
+  }
 }
 function cloudDatabase(app: Session): Database {
   const db = new CloudDatabase(app as never);

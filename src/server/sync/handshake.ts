@@ -40,7 +40,7 @@ export function receive(sync: Sync, { sid, cnt }: SyncEnvelope): void {
     case 'msg':
       return messages.receive(sync, { ...content.params, ...(sid?.febe && { febe: true }) });
     case 'ack':
-      return begin(sync, catchUp.confirmed(sync, content.params));
+      return follow(sync, '', catchUp.confirmed(sync, content.params));
     case 'sync':
       if (sync.isServer) follow(sync, content.params.class, catchUp.sendFrom(sync, content.params));
       return;

@@ -150,7 +150,7 @@ class Batch {
       const doc = yield* this.#open(variation.dna);
       if (!(yield* this.#apply(doc, message, variation))) failed = { doc };
     } catch (error) {
-      if (!variation || !this.#stores.size || error instanceof Refusal) failed = { error };
+      if (!variation || error instanceof Refusal) failed = { error };
       else throw error; // the database has failed, and may take nothing more in this transaction
     }
     if (!failed) return plugin.perfLog.variation(start);

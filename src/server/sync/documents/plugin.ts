@@ -10,6 +10,7 @@ import type { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
 import type { ChangeRecorder, NotifyOptions } from '../../documents/gateway.ts';
 import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from '../../documents/types.ts';
+import { Alarm } from '../alarm.ts';
 import type { Sync } from '../channel.ts';
 import { SyncCmd, type CommandResponse } from '../command.ts';
 import { ask } from '../events.ts';
@@ -32,6 +33,9 @@ export interface SyncProgress {
   full: boolean;
   error?: unknown;
 }
+
+/** Milliseconds until a phone tries again to come into step, when that has failed and the link stands. */
+const retryAfter = 5000;
 
 /** Carries documents between a phone's session and its cloud session. */
 export class SyncDO extends SyncPlugin {
@@ -59,6 +63,7 @@ export class SyncDO extends SyncPlugin {
   /** The synchronization of a new link is being prepared; there is a newer one. */
   declare readonly starting: Single;
   declare startAgain: boolean;
+  declare readonly retry: Alarm;
   declare readonly inbox: Inbox;
   declare readonly recorder: ChangeRecorder;
   declare readonly changes: Changes;
@@ -77,6 +82,7 @@ export class SyncDO extends SyncPlugin {
       perfLog: new DocumentPerformanceLog(this),
       starting: new Single(),
       startAgain: false,
+      retry: new Alarm(),
       inbox: new Inbox(this),
       recorder: newRecorder(this),
       changes: new Changes(this),
@@ -143,6 +149,7 @@ export class SyncDO extends SyncPlugin {
     const { sync } = this;
     this.perfLog = new DocumentPerformanceLog(this);
     this.inbox.reopen();
+    this.retry.stop();
     if (sync.isServer) yield* this.compareTables(outcome);
     outcome['skip'] = false;
     yield* super.fireOnConnect(outcome);
@@ -189,6 +196,9 @@ export class SyncDO extends SyncPlugin {
         yield* this.requestStoredMessages();
       } catch (error) {
         this.fireOnError({ error });
+        this.retry.set(retryAfter, () => {
+          if (this.sync.connectionStatus === 'connected') this.startSynchronization();
+        });
       }
     }
   }

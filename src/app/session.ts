@@ -15,7 +15,7 @@ import { CVDB } from './documents/registry.ts';
 import type { Utente } from './documents/utente.ts';
 import type { Main } from './navigation/main.ts';
 import { difficultyOf } from './rules/difficulty.ts';
-import { saveFailed } from './screens/shared/dialogs.ts';
+import { saveFailed } from './popups/dialogs.ts';
 import { keepLogin } from './session/credentials.ts';
 import { logIn, logOut } from './session/login.ts';
 import * as photos from './session/photos.ts';

@@ -8,7 +8,7 @@ import type { Definition, HandlersOf } from '../../server/core/ui/definition.ts'
 import '../navigation/main.ts';
 import { ClubSession } from '../session.ts';
 import { clubScreen } from './screen.ts';
-import { question } from './shared/dialogs.ts';
+import { question } from '../popups/dialogs.ts';
 import { newest } from './shared/newest.ts';
 
 const tree = [

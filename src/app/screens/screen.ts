@@ -10,7 +10,7 @@ import type { Utente } from '../documents/utente.ts';
 import type { NavOptions } from '../navigation/stack.ts';
 import type { ClubSession } from '../session.ts';
 import type { Routes, ScreenName } from './routes.ts';
-import { pushBehindNotice } from './shared/loading.ts';
+import { pushBehindNotice } from '../popups/loading.ts';
 
 /** The options of a screen; they may be left out when none is needed. */
 type Opening<N extends ScreenName> = Routes[N] extends string

@@ -2,7 +2,7 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import { log } from '../../server/core/process/log.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
-import { warning } from '../screens/shared/dialogs.ts';
+import { warning } from '../popups/dialogs.ts';
 import type { ClubSession } from '../session.ts';
 import { forgetLogin, keepLogin } from './credentials.ts';
 

@@ -10,7 +10,7 @@ import type { Giro } from '../documents/giro.ts';
 import type { Merchandising } from '../documents/merchandising.ts';
 import type { Mtb } from '../documents/mtb.ts';
 import { CVDB } from '../documents/registry.ts';
-import { saveOrTell, warning } from '../screens/shared/dialogs.ts';
+import { saveOrTell, warning } from '../popups/dialogs.ts';
 import type { ClubSession } from '../session.ts';
 import { vlTipoFoto } from '../values/club-lists.ts';
 

@@ -6,7 +6,7 @@ import { CVDB } from '../../documents/registry.ts';
 import type { Utente } from '../../documents/utente.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { saveFailed } from '../shared/dialogs.ts';
+import { saveFailed } from '../../popups/dialogs.ts';
 import { field, saveButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 

@@ -9,7 +9,7 @@ import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { showEvent, type EventList } from '../shared/event-row.ts';
 import { joinOrLeave } from '../shared/join.ts';
-import { withLoading } from '../shared/loading.ts';
+import { withLoading } from '../../popups/loading.ts';
 import { newest } from '../shared/newest.ts';
 import { upcomingEvents } from '../shared/upcoming-events.ts';
 import { tree } from './attivita-elenco.tree.ts';

@@ -8,7 +8,7 @@ import { missingFields } from '../../rules/event-check.ts';
 import { vlTipoGmap, vltStatoEventi, vltTipoEvento } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, question, saveFailed } from '../shared/dialogs.ts';
+import { allFilled, question, saveFailed } from '../../popups/dialogs.ts';
 import { showBadge } from '../shared/route-fields.ts';
 import { checkLinks } from '../shared/web-link.ts';
 import { tree } from './evento-gestione.tree.ts';

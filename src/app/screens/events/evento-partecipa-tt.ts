@@ -7,7 +7,7 @@ import { patterns } from '../../rules/event-text.ts';
 import { vltTipoPartecipante } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { saveFailed, warning } from '../shared/dialogs.ts';
+import { saveFailed, warning } from '../../popups/dialogs.ts';
 import { wideButton } from '../shared/editor.ts';
 import { openPhoto } from '../shared/open-photo.ts';
 import { column, page } from '../shared/page.ts';

@@ -8,7 +8,7 @@ import { planJoin, type JoinStep } from '../../rules/join-plan.ts';
 import { vltTipoEvento, vltTipoPartecipante } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { saveFailed, warning } from '../shared/dialogs.ts';
+import { saveFailed, warning } from '../../popups/dialogs.ts';
 import { openPhoto } from '../shared/open-photo.ts';
 import { colourIcons, formatOf, showGrades, showHead } from './event-card.ts';
 import { tree } from './evento-partecipa.tree.ts';

@@ -11,7 +11,7 @@ import { CVDB } from '../../documents/registry.ts';
 import type { TipoAttivita } from '../../documents/tipo-attivita.ts';
 import { vlTipoFoto, vltViewApertura } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { deleteOrTell, notice, question, saveFailed, saveOrTell } from '../shared/dialogs.ts';
+import { deleteOrTell, notice, question, saveFailed, saveOrTell } from '../../popups/dialogs.ts';
 import { showEvent } from '../shared/event-row.ts';
 import { joinOrLeave } from '../shared/join.ts';
 import { loadMemos, markRead, showMemo, swipeMemo } from '../shared/memo-list.ts';

@@ -2,7 +2,7 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import type { News } from '../../documents/news.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { SwipeElimina } from '../../values/club-lists.ts';
-import { question } from '../shared/dialogs.ts';
+import { question } from '../../popups/dialogs.ts';
 import { newest } from '../shared/newest.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import type { Home } from './home.ts';

@@ -1,7 +1,7 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { RemElem } from '../../../server/core/ui/rem-elem.ts';
 import type { EventList } from '../shared/event-row.ts';
-import { withLoading } from '../shared/loading.ts';
+import { withLoading } from '../../popups/loading.ts';
 import { newest } from '../shared/newest.ts';
 import { upcomingEvents } from '../shared/upcoming-events.ts';
 import type { Home } from './home.ts';

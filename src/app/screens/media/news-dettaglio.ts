@@ -6,7 +6,7 @@ import { News } from '../../documents/news.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { deleteOrTell, question } from '../shared/dialogs.ts';
+import { deleteOrTell, question } from '../../popups/dialogs.ts';
 import { barButtons, headerButton } from '../shared/editor.ts';
 import { column, page } from '../shared/page.ts';
 import { isStaff } from '../shared/swipe-delete.ts';

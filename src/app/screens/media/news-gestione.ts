@@ -8,7 +8,7 @@ import { memoTypes, plainText } from '../../rules/memo-types.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../../popups/dialogs.ts';
 import { editor, field, heading, toggle } from '../shared/editor.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import { checkLinks } from '../shared/web-link.ts';

@@ -7,7 +7,7 @@ import { Video } from '../../documents/video.ts';
 import { emptyFields } from '../../rules/empty-fields.ts';
 import { vlTipoVideo } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../../popups/dialogs.ts';
 import { field, labelAbove, saveButton, select } from '../shared/editor.ts';
 import { column, page } from '../shared/page.ts';
 import { checkLinks } from '../shared/web-link.ts';

@@ -11,7 +11,7 @@ import { noVotesLeft, thanksForVote } from '../../rules/votes.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import { vlTipoVideo } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { notice } from '../shared/dialogs.ts';
+import { notice } from '../../popups/dialogs.ts';
 import { newest } from '../shared/newest.ts';
 import type { VideoFilter } from './modal-filtro-video.ts';
 import { tree } from './video.tree.ts';

@@ -3,7 +3,7 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import { passwordFaults } from '../../rules/password-faults.ts';
 import { clubScreen } from '../screen.ts';
-import { warning } from '../shared/dialogs.ts';
+import { warning } from '../../popups/dialogs.ts';
 import { labelAbove, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 

@@ -4,7 +4,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import { Utente } from '../../documents/utente.ts';
 import { vlTipoFoto } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { notice, saveFailed, warning } from '../shared/dialogs.ts';
+import { notice, saveFailed, warning } from '../../popups/dialogs.ts';
 import { wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 

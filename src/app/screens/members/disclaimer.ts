@@ -3,7 +3,7 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { saveOrTell } from '../shared/dialogs.ts';
+import { saveOrTell } from '../../popups/dialogs.ts';
 import { wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
 import { terms } from './disclaimer-text.ts';

@@ -8,7 +8,7 @@ import { settings } from '../../settings.ts';
 import { vltStatoIscrizione } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { notice } from '../shared/dialogs.ts';
+import { notice } from '../../popups/dialogs.ts';
 import { tree } from './iscrizione.tree.ts';
 
 /** The form on which a member applies for the membership of the season that is on. */

@@ -7,7 +7,7 @@ import { missingOfBike } from '../../rules/bike.ts';
 import { vlTipoFoto } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../../popups/dialogs.ts';
 import { tree } from './mtb-gestione.tree.ts';
 
 /** The form for a new bike, or for one of the member's. */

@@ -4,7 +4,7 @@ import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { Utente } from '../../documents/utente.ts';
 import { vlTipoFoto } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { saveAndLeave } from '../shared/dialogs.ts';
+import { saveAndLeave } from '../../popups/dialogs.ts';
 import { bindSwitches, isComplete } from '../shared/profile-form.ts';
 import { tree } from './profilo.tree.ts';
 

@@ -10,7 +10,7 @@ import { emailFaults, isEmail } from '../../rules/email.ts';
 import { shortestPassword } from '../../rules/password-faults.ts';
 import { vltViewApertura } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
-import { saveFailed, warning } from '../shared/dialogs.ts';
+import { saveFailed, warning } from '../../popups/dialogs.ts';
 import { isComplete } from '../shared/profile-form.ts';
 import { tree } from './registrazione.tree.ts';
 

@@ -10,7 +10,7 @@ import { colourIcons, showGrades } from '../events/event-card.ts';
 import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { deleteOrTell, question } from '../shared/dialogs.ts';
+import { deleteOrTell, question } from '../../popups/dialogs.ts';
 import { openPhoto } from '../shared/open-photo.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import { tree } from './giro-dettaglio.tree.ts';

@@ -8,7 +8,7 @@ import type { PlaceKind } from '../../rules/places.ts';
 import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveAndLeave } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave } from '../../popups/dialogs.ts';
 import { showBadge } from '../shared/route-fields.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import { checkLinks } from '../shared/web-link.ts';

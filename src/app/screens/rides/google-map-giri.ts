@@ -11,7 +11,7 @@ import { infoWindow, keyOfMarker, markerOf } from '../../rules/ride-marker.ts';
 import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { withLoading } from '../shared/loading.ts';
+import { withLoading } from '../../popups/loading.ts';
 import { failureText, isWithoutService, mapPage, requirements, say } from './map-page.ts';
 
 // The map shows from the start: nobody hears a hidden one say that it could not load.

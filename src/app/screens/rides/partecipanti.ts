@@ -11,7 +11,7 @@ import { vltStatoEventi } from '../../values/club-lists.ts';
 import { formatOf, heading, titleAndDays } from '../events/event-card.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { question, saveFailed, saveOrTell } from '../shared/dialogs.ts';
+import { question, saveFailed, saveOrTell } from '../../popups/dialogs.ts';
 import { barButtons, headerButton } from '../shared/editor.ts';
 import { newest } from '../shared/newest.ts';
 import { column, page, stripStyle } from '../shared/page.ts';

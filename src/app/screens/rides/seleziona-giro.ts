@@ -7,7 +7,7 @@ import type { Evento } from '../../documents/evento.ts';
 import { rideValues } from '../../rules/ride-copy.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { question } from '../shared/dialogs.ts';
+import { question } from '../../popups/dialogs.ts';
 import { column } from '../shared/page.ts';
 import { loadRides, rideMap, rideTexts, search, searchNothing, searchPage } from './ride-search.ts';
 

@@ -5,7 +5,7 @@ import type { Utente } from '../../documents/utente.ts';
 import type { Join } from '../../rules/event-row.ts';
 import { closedEvent } from '../../rules/joining.ts';
 import type { ClubScreen } from '../screen.ts';
-import { notice, question } from './dialogs.ts';
+import { notice, question } from '../../popups/dialogs.ts';
 
 /** The button with which a member joins or leaves an event. */
 type JoinButton = ElementOf<{ class: 'IonButton' }>;

@@ -6,7 +6,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { memoLook } from '../../rules/memo-look.ts';
 import { SwipeElimina, vltTipoNotifica } from '../../values/club-lists.ts';
 import type { ClubScreen } from '../screen.ts';
-import { deleteOrTell, question } from './dialogs.ts';
+import { deleteOrTell, question } from '../../popups/dialogs.ts';
 import { newest } from './newest.ts';
 import { columnWidth } from './page.ts';
 import { isStaff, swipeDelete } from './swipe-delete.ts';

@@ -2,7 +2,7 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import type { Document } from '../../../server/documents/document.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import type { ClubSession } from '../../session.ts';
-import { warning } from './dialogs.ts';
+import { warning } from '../../popups/dialogs.ts';
 
 const refusal = 'Il link deve iniziare con https:// oppure http://';
 

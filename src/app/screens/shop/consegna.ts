@@ -7,7 +7,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { vlStatoPrenotazione } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { question, saveFailed } from '../shared/dialogs.ts';
+import { question, saveFailed } from '../../popups/dialogs.ts';
 import { barButtons, headerButton, wideButton } from '../shared/editor.ts';
 import { column, page } from '../shared/page.ts';
 import { bookedItems, showBooking, type BookedItems } from './booked-items.ts';

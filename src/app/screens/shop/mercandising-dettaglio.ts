@@ -9,7 +9,7 @@ import { isAvailable, missingOfBooking, notEnough, rightsOnBooking } from '../..
 import { offers, photosOf, sizesOf } from '../../rules/shop-item.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, deleteOrTell, notice, question, saveFailed, warning } from '../shared/dialogs.ts';
+import { allFilled, deleteOrTell, notice, question, saveFailed, warning } from '../../popups/dialogs.ts';
 import { openPhoto } from '../shared/open-photo.ts';
 import { isStaff } from '../shared/swipe-delete.ts';
 import { tree } from './mercandising-dettaglio.tree.ts';

@@ -7,7 +7,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { coversBookings, missingOfItem, photoSlots } from '../../rules/shop-item.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveAndLeave, warning } from '../shared/dialogs.ts';
+import { allFilled, saveAndLeave, warning } from '../../popups/dialogs.ts';
 import { tree } from './merchandising-gestione.tree.ts';
 
 /** The form on which staff offer something new, or change what they offer. */

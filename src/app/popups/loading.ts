@@ -1,7 +1,6 @@
-import type { Waiting } from '../../../shared/coroutine.ts';
-import type { Session } from '../../../server/core/session/session.ts';
-import type { ClubSession } from '../../session.ts';
-import type { ScreenName } from '../routes.ts';
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import type { ClubSession } from '../session.ts';
 
 /** Clients have one notice that something loads. Here it belongs to all who want it, and shows what the last one says. */
 
@@ -44,7 +43,7 @@ export function* withLoading<T>(
 }
 
 /** Opens a screen that has to load first: until it has, a notice asks for patience. */
-export function pushBehindNotice(app: ClubSession, name: ScreenName, options?: object): void {
+export function pushBehindNotice(app: ClubSession, name: string, options?: object): void {
   const ready = showNotice(app, 'Keep calm...');
   try {
     app.main.push(name, { ...options, ready });

@@ -1,10 +1,9 @@
-import type { Waiting } from '../../../shared/coroutine.ts';
-import type { Session } from '../../../server/core/session/session.ts';
-import type { Collection } from '../../../server/documents/collection.ts';
-import type { Document } from '../../../server/documents/document.ts';
-import type { ClubScreen } from '../screen.ts';
+import type { Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
+import type { Collection } from '../../server/documents/collection.ts';
+import type { Document } from '../../server/documents/document.ts';
 
-/** What screens ask and tell in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
+/** What the app asks and tells in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
 
 /** Asks a question; true only when the second button is pressed. */
 export function* question(app: Session, message: string, yes = 'Ok'): Waiting<boolean> {
@@ -39,10 +38,15 @@ export function* allFilled(
 export const saveFailed = (app: Session): Waiting<void> =>
   warning(app, 'Rilevati errori durante il salvataggio.');
 
+interface Form {
+  app: Session;
+  pop(): void;
+}
+
 /** Saves what a form has changed, and leaves it. After a failure the user knows, and nothing typed is lost. */
-export function* saveAndLeave(screen: ClubScreen, changed: Pick<Collection, 'save'>): Waiting<void> {
-  if (yield* changed.save()) screen.pop();
-  else yield* saveFailed(screen.app);
+export function* saveAndLeave(form: Form, changed: Pick<Collection, 'save'>): Waiting<void> {
+  if (yield* changed.save()) form.pop();
+  else yield* saveFailed(form.app);
 }
 
 /** Saves a document, with a change when one is given. After a failure the user knows, and the change is undone. */

@@ -8,7 +8,7 @@ import { iconFont } from './build/icon-font.mjs';
 import { kitSheet } from './build/kit-sheet.mjs';
 import { licencesOf } from './build/licences.mjs';
 import { loader, pageScript } from './build/page-scripts.mjs';
-import { styleSheet } from './build/style-sheet.mjs';
+import { sheetsBelow, styleSheet } from './build/style-sheet.mjs';
 import { sqliteWorker } from './build/sqlite-worker.mjs';
 
 const minify = !process.argv.includes('--readable');
@@ -100,8 +100,7 @@ async function styles() {
   for (const look of ['ios', 'md']) {
     await write(out('www', 'objects', 'ion', `kit-${look}.css`), await kitSheet(look, minify));
   }
-  for (const file of await readdir('src/client', { recursive: true })) {
-    if (!file.endsWith('.css')) continue;
+  for (const file of await sheetsBelow('src/client')) {
     await write(out('www', 'objects', file), await styleSheet(path.join('src/client', file), minify));
   }
 }

@@ -1,9 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
+import { styleSheet } from '../../scripts/build/style-sheet.mjs';
 import { scriptOf } from './chromium.ts';
 
 const script = scriptOf('test/setup/ion-page.ts');
-const sheet = (file: string): Promise<string> => readFile(`src/${file}`, 'utf8');
 
 /** Opens a browser's page with the mobile family in one of its looks; `startIon` of the page starts a client there. */
 export async function openIonPage(
@@ -14,7 +13,8 @@ export async function openIonPage(
   const page = await browser.newPage({ viewport: { width: 400, height: 700 }, hasTouch: true, ...options });
   await page.addScriptTag({ content: await script });
   const sheets = [`assets/mobile-kit/${look}.css`, 'client/base/base.css', 'client/ion/family.css'];
-  for (const content of await Promise.all(sheets.map(sheet))) await page.addStyleTag({ content });
+  for (const content of await Promise.all(sheets.map((file) => styleSheet(`src/${file}`))))
+    await page.addStyleTag({ content });
   await page.addStyleTag({ content: '#app-ui { position: relative; height: 100%; overflow: hidden }' });
   return page;
 }

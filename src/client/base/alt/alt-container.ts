@@ -7,7 +7,7 @@ import { eventOf, report } from '../../ui/report.ts';
 import { Container } from '../container/container.ts';
 import { playChange } from './page-change.ts';
 import { followSwipes } from './page-swipe.ts';
-import { hidePage, showPage, singleWidget } from './pages.ts';
+import { hideNewPage, hidePage, showPage, singleWidget } from './pages.ts';
 
 /** A container that shows one of its children, its pages, at a time. */
 export class AltContainer extends Container {
@@ -86,7 +86,7 @@ export class AltContainer extends Container {
     const shown = this.elements?.[selectedPage];
     const page = super.insertBefore(content);
     if (!page) return undefined;
-    if (page !== shown) hidePage(page, true);
+    if (page !== shown) hideNewPage(page);
     const place = shown ? this.elements!.indexOf(shown) : selectedPage;
     if (place !== selectedPage) {
       this.selectedPage = place;

@@ -1,5 +1,6 @@
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
 import type { Element } from '../../runtime/element/element.ts';
+import { beginTogether } from '../../runtime/animation/transition.ts';
 import type { AltContainer } from './alt-container.ts';
 import { clip, keep, layOver, lend } from './layers.ts';
 import { changeType, pageStep } from './page-animation.ts';
@@ -48,8 +49,10 @@ export function playChange(container: AltContainer, oldPage: number, animation: 
     leaving.stopAnimation();
     entering.stopAnimation();
   };
-  play(leaving, false);
-  play(entering, true, end);
+  beginTogether(() => {
+    play(leaving, false);
+    play(entering, true, end);
+  });
 }
 
 /** The page that moves away lies on the one that grows. */

@@ -37,3 +37,16 @@ export function hidePage(page: Parent, atOnce?: boolean): void {
     if (widget === page || widget.visible !== false) hideWidget(widget, atOnce);
   }
 }
+
+/**
+ * Hides a page that has just come. Where a family keeps the layout of hidden pages, its style sheet lets the class lay
+ * this one out unseen: doing it when somebody goes there would hold up the change.
+ */
+export function hideNewPage(page: Parent): void {
+  hidePage(page, true);
+  const { classList } = singleWidget(page)?.getRootObject() ?? {};
+  requestAnimationFrame(() => {
+    classList?.add('laid-out-ahead');
+    requestAnimationFrame(() => setTimeout(() => classList?.remove('laid-out-ahead')));
+  });
+}

@@ -7,6 +7,7 @@ import {
   type PropertySet,
   type WidgetDefinition,
 } from '../../runtime/element/element.ts';
+import { rootNodes } from '../../runtime/element/tree.ts';
 import { publish, widgetClass } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
@@ -17,13 +18,17 @@ import { flag } from '../marks.ts';
 import { Ion } from '../platform.ts';
 import { retag } from '../retag.ts';
 import { markBefore } from './boundaries.ts';
+import { LateRows, layOutRows } from './late-rows.ts';
 import { Refresher } from './refresher.ts';
+import { followRows } from './sliding.ts';
 
 const properties: PropertyTable<IonList, Properties> = {
   noLines: flag('no-lines'),
   inset: flag('inset'),
   itemGroup(list, on) {
+    const { domObj } = list;
     retag(list, on ? 'ion-item-group' : 'ion-list');
+    if (list.domObj !== domObj) followRows(list.domObj);
   },
   radioGroup({ domObj }, on) {
     if (on) domObj.setAttribute('radio-group', 'true');
@@ -53,9 +58,11 @@ export class IonList extends Container {
   declare refreshText?: string;
   declare pullText?: string;
   declare refresher?: Refresher;
+  declare lateRows: LateRows;
 
   override build(definition: WidgetDefinition): void {
     definition['tag'] = definition['itemGroup'] ? 'ion-item-group' : 'ion-list';
+    this.lateRows = new LateRows();
     super.build(definition);
   }
 
@@ -93,11 +100,17 @@ export class IonList extends Container {
     this.refresher?.reset();
   }
 
+  override setPosition(record?: number): boolean {
+    layOutRows(this.domObj);
+    return super.setPosition(record);
+  }
+
   // ---- The ends of groups ----
 
   override appendChildObject(child: Parent, node: HTMLElement): void {
     markBefore(this.elements?.at(-1), child);
     this.domObj.append(node);
+    this.lateRows.add(node, this.elements?.length ?? 0);
   }
   override insertBefore(content: Insertion): Parent | undefined {
     const isMoved = this.elements?.some(({ id }) => id === content.child.id);
@@ -110,6 +123,7 @@ export class IonList extends Container {
     markBefore(rows[index - 1], rows[index]);
     markBefore(rows[index], rows[index + 1]);
     markBefore(rows.at(-1), undefined); // the new row has stood behind it for a moment
+    for (const node of rootNodes(rows[index]!)) this.lateRows.settle(node, index);
   }
   override onRemoveChildObject(child: Parent): void {
     const rows = this.elements ?? [];

@@ -4,7 +4,7 @@ import { later, owned } from '../../runtime/element/owned.ts';
 import { pointOf } from '../../runtime/pointer.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { make } from '../make.ts';
-import { registerPointerEvents } from '../pointer.ts';
+import { registerPointerEvents, type PointerHooks } from '../pointer.ts';
 import {
   beginSlide,
   hasLeft,
@@ -34,6 +34,26 @@ interface OpenSide {
   stopWatching: () => void;
 }
 
+const slidings = new WeakMap<globalThis.Element, Sliding>();
+const followed = new WeakSet<HTMLElement>();
+
+/** Lets the rows of a list follow a finger: one set of listeners serves all. */
+export function followRows(list: HTMLElement): void {
+  if (followed.has(list)) return;
+  followed.add(list);
+  const pass = (hook: keyof PointerHooks) => (event: Event) => {
+    const row = slidings.get((event.target as globalThis.Element).closest('ion-item-sliding')!);
+    if (row?.list === list) row[hook](event); // the rows of a list in the list have their own
+  };
+  const hooks = {
+    pointerStart: pass('pointerStart'),
+    pointerMove: pass('pointerMove'),
+    pointerEnd: pass('pointerEnd'),
+    pointerOut: pass('pointerOut'),
+  };
+  registerPointerEvents(list, undefined, hooks, false, 'pm pe');
+}
+
 /** The part of a list's row that slides it over its commands. */
 export class Sliding {
   /** Holds the row's node and the commands. */
@@ -52,7 +72,12 @@ export class Sliding {
     this.row = row;
     this.onLongPress = onLongPress;
     this.wrapper = make('ion-item-sliding', 'item-wrapper');
-    registerPointerEvents(this.wrapper, undefined, this, false, 'pm pe');
+    slidings.set(this.wrapper, this);
+    followRows(row.parent.domObj);
+  }
+  /** The node whose rows the row is one of. */
+  get list(): HTMLElement {
+    return this.row.parent.domObj;
   }
 
   private groups(): IonSwipe[] {

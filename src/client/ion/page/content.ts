@@ -7,6 +7,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { joined } from '../kept.ts';
+import { layOutRows } from '../list/late-rows.ts';
 import { make } from '../make.ts';
 import { flag, named } from '../marks.ts';
 import { barsAround, measure, pin, unpin, type Bar } from './bars.ts';
@@ -85,6 +86,11 @@ export class IonContent extends Container {
   }
   override setScrollTop(offset: number): void {
     this.scrollContent.scrollTop = offset;
+  }
+
+  override scrollWithAnimation(node: HTMLElement, top: number): void {
+    layOutRows(node);
+    super.scrollWithAnimation(node, top);
   }
 
   override appendChildObject(_child: Parent, node: Node): void {

@@ -29,9 +29,31 @@ function writeLists({ style }: HTMLElement, running: Map<string, Timing>): void 
   style.transitionDelay = delayed ? all.map(({ delay }) => `${delay}ms`).join(', ') : '';
 }
 
+/** Transitions that are to begin together. */
+let gathered: Transition[] | undefined;
+
+/** Starts all transitions that the code makes at its end: the page then takes in their start values in one go. */
+export function beginTogether(code: () => void): void {
+  const all: Transition[] = (gathered = []);
+  try {
+    code();
+  } finally {
+    gathered = undefined;
+    begin(all);
+  }
+}
+
+/** The page has to know the start values before it can move from them, and asking for what moves tells it. */
+function begin(transitions: Transition[]): void {
+  const others = transitions.map(({ node }) => new Set(node.getAnimations()));
+  for (const transition of transitions) transition.goToEnd();
+  transitions.forEach((transition, at) => transition.follow(others[at]!));
+}
+
 /** Moves styles of a node from a start to an end, and says when they are there. */
 export class Transition {
-  private readonly node: HTMLElement;
+  readonly node: HTMLElement;
+  private readonly to: Styles;
   private readonly timing: Timing;
   private readonly names: string[];
   private readonly ended: () => void;
@@ -44,18 +66,26 @@ export class Transition {
 
   constructor(node: HTMLElement, from: Styles, to: Styles, timing: Timing, ended: () => void) {
     this.node = node;
+    this.to = to;
     this.names = Object.keys({ ...from, ...to });
     this.timing = timing;
     this.ended = ended;
-    this.setTiming({ duration: 0, delay: 0, easing: 'linear' });
-    Object.assign(node.style, from);
-    node.getBoundingClientRect(); // lays the page out with the start values
-    const others = new Set(node.getAnimations());
-    this.setTiming(timing);
-    Object.assign(node.style, to);
     this.left = timing.duration + timing.delay;
     this.since = performance.now();
-    this.follow(node.getAnimations().filter((animation) => !others.has(animation)));
+    this.setTiming({ duration: 0, delay: 0, easing: 'linear' });
+    Object.assign(node.style, from);
+    if (gathered) gathered.push(this);
+    else begin([this]);
+  }
+
+  goToEnd(): void {
+    this.setTiming(this.timing);
+    Object.assign(this.node.style, this.to);
+    this.since = performance.now();
+  }
+  /** @param others what has moved the node before */
+  follow(others: Set<Animation>): void {
+    this.awaitEnd(this.node.getAnimations().filter((animation) => !others.has(animation)));
   }
 
   private setTiming(timing: Timing): void {
@@ -65,7 +95,7 @@ export class Transition {
     writeLists(this.node, running);
   }
 
-  private follow(moving: Animation[]): void {
+  private awaitEnd(moving: Animation[]): void {
     this.moving = moving;
     if (!moving.length) return this.awaitTime();
     void Promise.allSettled(moving.map(({ finished }) => finished)).then((outcomes) => {

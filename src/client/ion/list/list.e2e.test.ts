@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
 import { cameToRest, openIonPage, swipe, takesPresses } from '../../../../test/setup/ion-browser.ts';
+import type { ElementConfig } from '../../../shared/wire/element-config.ts';
 
 describeInChromium('lists under a finger', () => {
   let browser: Browser;
@@ -91,6 +92,31 @@ describeInChromium('lists under a finger', () => {
       return { down: third!.top - list!.top, isAside: third!.left < 0 };
     });
     expect(place).toEqual({ down: 120, isAside: true });
+  });
+
+  test('of a long list the first screen comes first, and whoever scrolls or types finds the rest', async () => {
+    const seen = await page.evaluate(async () => {
+      const row = (_: unknown, place: number): ElementConfig => {
+        const children = place === 50 ? [{ id: 'field', class: 'IonInput' }] : [];
+        return { id: `row${place}`, class: 'IonItem', style: { height: '100px' }, children };
+      };
+      const open = (): void => {
+        const list = { id: 'rows', class: 'IonList', children: Array.from({ length: 60 }, row) };
+        const content = { id: 'long', class: 'IonContent', children: [list] };
+        server.open({ id: 'page', class: 'IonPage', children: [content] });
+      };
+      const isLaidOut = (id: string): boolean => nodeOf(id).firstElementChild!.checkVisibility();
+      open();
+      const first = ['row5', 'row55'].map(isLaidOut);
+      nodeOf('field').focus();
+      const hasFocus = document.activeElement!.localName;
+      await untilTrue(() => isLaidOut('row55'));
+      open();
+      server.send({ obj: 'long', id: 'updateElement', cnt: { scrollTop: 4000 } });
+      const { top } = document.querySelector('#long scroll-content')!.getBoundingClientRect();
+      return { first, hasFocus, top: nodeOf('row40').getBoundingClientRect().top - top };
+    });
+    expect(seen).toEqual({ first: [true, false], hasFocus: 'input', top: expect.closeTo(0, -2) });
   });
 
   test('a long slide runs the default command', async () => {

@@ -116,6 +116,18 @@ describeInChromium('navigation', () => {
     await arrivedAt('page1');
   });
 
+  test('a new page is laid out before somebody goes there, and takes no presses', async () => {
+    const seen = await page.evaluate(async () => {
+      server.send({ obj: 'pages', id: 'insertBefore', cnt: { child: pageOf('next') } });
+      const { target, contentRect } = await new Promise<ResizeObserverEntry>((done) => {
+        new ResizeObserver(([entry]) => done(entry!)).observe(nodeOf('next-next'));
+      });
+      return [contentRect.height > 0, target.contains(document.elementFromPoint(20, 100))];
+    });
+    expect(seen).toEqual([true, false]);
+    await arrivedAt('page1');
+  });
+
   test('a popup over the pages closes first', async () => {
     await page.evaluate(() => push());
     await arrivedAt('page2');

@@ -13,8 +13,19 @@ type Anywhere =
 export interface WidgetEvents {
   AltContainer: 'onChangePage';
   Autocomplete: 'onChange';
+  Calendar: 'onDayClick' | `onEvent${'Click' | 'Drop' | 'Resize'}`;
+  /** The page in the frame may have more. */
+  ChatView: `on${'Load' | 'Message' | 'Error' | 'StartListening' | 'StopListening'}`;
+  ClockPicker: 'onChange' | 'onInput';
+  ColorPicker: 'onChange';
   Container: 'onScroll';
+  DropZone:
+    | `onDrag${'Start' | 'End' | 'Enter' | 'Over' | 'Leave'}`
+    | `on${'Drop' | 'AddFile' | 'FileClick' | 'RemoveFile' | 'ProcessingFile' | 'UploadProgress'}`
+    | `on${'Success' | 'Cancel' | 'MaxFilesReached' | 'MaxFilesExceeded' | 'QueueComplete' | 'Error'}`;
   Gmap: 'onError' | 'onClickMarker' | 'onChange';
+  GoogleCharts: 'onSelect' | 'onError';
+  HtmlEditor: 'onChange' | 'onInput';
   Image: 'onLoad';
   IndexScrollbar: 'onChange' | 'onInput';
   Input: 'onChange' | 'onInput' | 'onUpload';
@@ -46,6 +57,7 @@ export interface WidgetEvents {
   ScrollContainer: 'onScroll' | 'onPullRefresh';
   SignaturePad: 'onBegin' | 'onEnd' | 'onUpload';
   SplitView: 'onOrientationChange' | 'onVisibilityChange';
+  StripeButton: 'onPay';
   SwipeMenu: 'onSwipeSelected';
   Swiper: 'onChange';
   Switch: 'onChange';

@@ -1,5 +1,9 @@
 import type { Waiting } from '../coroutine.ts';
+import type { CalendarOperations } from './wrappers/calendar.ts';
+import type { ChatViewOperations } from './wrappers/chat-view.ts';
+import type { DropZoneOperations } from './wrappers/drop-zone.ts';
 import type { GmapOperations } from './wrappers/gmap.ts';
+import type { HtmlEditorOperations } from './wrappers/html-editor.ts';
 import type { InteractableOperations } from './wrappers/interactable.ts';
 import type { NoUiSliderOperations } from './wrappers/no-ui-slider.ts';
 import type { ProgressBarOperations } from './wrappers/progress-bar.ts';
@@ -9,7 +13,11 @@ import type { SwiperOperations } from './wrappers/swiper.ts';
 
 /** What the server side can ask of some widgets, beside what every element can do. */
 export interface WidgetOperations {
+  Calendar: CalendarOperations;
+  ChatView: ChatViewOperations;
+  DropZone: DropZoneOperations;
   Gmap: GmapOperations;
+  HtmlEditor: HtmlEditorOperations;
   Interactable: InteractableOperations;
   /** Shows the options that hold the text; `setFocus` lets the user type at once. */
   IonAutoComplete: { openCombo(filter?: string, setFocus?: boolean): void };
@@ -37,6 +45,37 @@ export interface WidgetOperations {
 export const widgetOperations: {
   readonly [K in keyof WidgetOperations]: { readonly [O in keyof WidgetOperations[K]]: false | number };
 } = {
+  Calendar: {
+    prev: false,
+    next: false,
+    prevYear: false,
+    nextYear: false,
+    today: false,
+    changeView: false,
+    addEvent: false,
+    updateEvent: false,
+    removeEvents: false,
+    searchEvents: 1,
+  },
+  ChatView: {
+    startSession: false,
+    endSession: false,
+    addMessage: false,
+    sendData: false,
+    startListening: false,
+    stopListening: false,
+  },
+  DropZone: {
+    getFiles: 0,
+    getAcceptedFiles: 0,
+    getRejectedFiles: 0,
+    getQueuedFiles: 0,
+    getUploadingFiles: 0,
+    removeFile: false,
+    removeAllFiles: false,
+    processQueue: false,
+    showFile: false,
+  },
   Gmap: {
     addMarker: false,
     removeMarker: false,
@@ -52,6 +91,7 @@ export const widgetOperations: {
     getPlacePredictions: 1,
     getQueryPredictions: 1,
   },
+  HtmlEditor: { getSelectedText: 0, switchMode: 0, replaceSelection: false },
   Interactable: { moveElement: false, undoMovement: false, swapElements: false },
   IonAutoComplete: { openCombo: false },
   IonContent: { positionContent: false },

@@ -3,6 +3,7 @@ import { buttons } from './buttons.ts';
 import { carousel } from './carousel.ts';
 import { controls } from './controls.ts';
 import { dragAndDrop } from './drag-and-drop.ts';
+import * as dataWrappers from './data-wrappers.ts';
 import { fields } from './fields.ts';
 import { forms } from './forms.ts';
 import { lists } from './lists.ts';
@@ -33,6 +34,7 @@ export const examples: Record<string, Example> = {
   spinners,
   map,
   ...smallWrappers,
+  ...dataWrappers,
   scroller,
   carousel,
   dragAndDrop,

@@ -1,0 +1,61 @@
+import { wrapperRequirements } from '../../../shared/widgets/requirements.ts';
+import type { UiCommand } from '../../../shared/wire/ui-command.ts';
+import type { Example } from '../example.ts';
+import { ionPage, type Part } from './ion-page.ts';
+
+/** Widgets that show the rows of a data map. */
+
+const update = (obj: string, cnt: object): UiCommand => ({ obj, id: 'updateElement', cnt });
+const ask = (obj: string, id: string, ...params: unknown[]): UiCommand => ({ obj, id, cnt: { params } });
+const button = (id: string, label: string): Part => ({ c: 'IonButton', id, label, events: ['onClick'] });
+
+const at = (days: number, hour: number): string => {
+  const date = new Date();
+  date.setDate(date.getDate() + days);
+  date.setHours(hour, 0, 0, 0);
+  return date.toISOString();
+};
+const dates = { start: { dt: 'dt' }, end: { dt: 'dt' } };
+
+export const calendar: Example = {
+  requirements: wrapperRequirements.Calendar,
+  elements: [
+    ionPage(
+      'Calendar',
+      [],
+      [
+        {
+          c: 'Container',
+          children: [
+            button('week', 'Week'),
+            button('month', 'Month'),
+            button('add', 'Add'),
+            button('row', 'Row'),
+          ],
+        },
+        {
+          c: 'Calendar',
+          id: 'calendar',
+          view: 'month',
+          calendarOptions: { editable: true, lang: 'it', eventLimit: true },
+          data: {
+            columns: ['id', 'title', 'start', 'end', 'color'],
+            schema: dates,
+            data: [
+              [1, 'Giro dei due laghi', at(0, 8), at(0, 13), null],
+              [2, 'Assemblea', at(2, 21), null, 'tomato'],
+              [3, 'Raduno', at(5, 9), at(7, 18), 'seagreen'],
+            ],
+          },
+          events: ['onDayClick', 'onEventClick', 'onEventDrop', 'onEventResize'],
+        },
+      ],
+    ),
+  ],
+  answers: {
+    week: [ask('calendar', 'changeView', 'agendaWeek')],
+    month: [ask('calendar', 'changeView', 'month')],
+    add: [ask('calendar', 'addEvent', { id: 9, title: 'Aggiunto', start: at(1, 10) })],
+    row: [update('calendar', { data: { data: [9, 'Dal server', at(1, 10), null, 'purple'] } })],
+  },
+};

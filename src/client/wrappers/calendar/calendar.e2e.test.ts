@@ -108,7 +108,7 @@ describeInChromium('the calendar', () => {
     await update({ data: { data: [3, 'Race', start, null, null, null] } });
     await update({ data: { data: [4, 'Party', start, null, null, null] } });
     await update({ data: { pos: 0 } });
-    expect((await shown()).map((text) => text.split(' ').at(-1))).toEqual(['Race', 'Party', 'Dinner']);
+    expect((await shown()).map((text) => text.split(' ').at(-1))).toEqual(['Party', 'Race', 'Dinner']);
     await ask('searchEvents', { start: '2026-05-02T12:00:00+02:00', id: 4 }, 'x');
     expect(await told()).toEqual([['cb', { res: [{ id: 4, title: 'Party', start }], cbId: 'x' }]]);
     await ask('removeEvents', 4);

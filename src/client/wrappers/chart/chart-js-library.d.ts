@@ -1,0 +1,24 @@
+/** What we use of the chart library, which brings no types. */
+declare module 'chart.js' {
+  interface Hit {
+    _datasetIndex: number;
+    _index: number;
+  }
+  interface KindDefaults {
+    scale?: { ticks?: unknown };
+    [option: string]: unknown;
+  }
+  class Chart {
+    constructor(canvas: HTMLCanvasElement, config: { type: string; data: unknown; options: unknown });
+    static controllers: Record<string, unknown>;
+    static defaults: { global: Record<string, unknown>; [kind: string]: KindDefaults };
+    static platform: { disableCSSInjection: boolean };
+    data: { labels?: unknown[]; datasets: object[] };
+    options: unknown;
+    update(): void;
+    resize(): void;
+    destroy(): void;
+    getElementAtEvent(event: Event): Hit[];
+  }
+  export default Chart;
+}

@@ -1,0 +1,1 @@
+import '../../../client/wrappers/chart/chart-js.ts';

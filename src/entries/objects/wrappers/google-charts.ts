@@ -1,0 +1,1 @@
+import '../../../client/wrappers/hosted-chart/google-charts.ts';

@@ -1,0 +1,1 @@
+import '../../../client/wrappers/drop-zone/drop-zone.ts';

@@ -119,6 +119,7 @@ async function readPackage(id) {
     platform: 'browser',
     target,
     external: shared,
+    loader: { '.svg': 'text' },
     define: { 'process.env.NODE_ENV': '"production"' },
     logLevel: 'warning',
   });

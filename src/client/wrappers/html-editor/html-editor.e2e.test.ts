@@ -1,0 +1,93 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
+import type {} from '../../../../test/setup/client-page.ts';
+import { openWrapperPage } from '../../../../test/setup/wrapper-page.ts';
+
+describeInChromium('the editor of texts', () => {
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => {
+    browser = await launchChromium();
+    page = await openWrapperPage(browser, ['HtmlEditor']);
+  });
+  afterAll(() => browser?.close());
+
+  const open = (more: object): Promise<void> =>
+    page.evaluate((own) => {
+      Client.mainFrame?.views.at(-1)?.close();
+      new FakeServer().open({ id: 'it', c: 'HtmlEditor', d: true, ...own } as never, { id: 'other', c: 'Input', d: true });
+    }, more);
+  const send = (id: string, cnt: object): Promise<void> =>
+    page.evaluate((command) => screenServer.send(command), { obj: 'it', id, cnt });
+  const update = (cnt: object): Promise<void> => send('updateElement', cnt);
+  const ask = (id: string, ...params: unknown[]): Promise<void> => send(id, { params });
+  /** The messages: of each event its id, or the value that it brings. */
+  const told = (): Promise<unknown[][]> =>
+    page.evaluate(async () => {
+      await passTime();
+      return screenServer.received.splice(0).map((events) =>
+        events.map(({ id, content }) => {
+          const { value, res } = content as { value?: unknown; res?: unknown };
+          return value ?? res ?? id;
+        }),
+      );
+    });
+  const area = '.trumbowyg-editor';
+  const shown = (): Promise<string> => page.locator(area).innerHTML();
+
+  test.each<[string[], unknown[][]]>([
+    [[], [['<p>ab</p>']]],
+    [['onInput'], [['<p>a</p>', 'onInput'], ['<p>ab</p>', 'onInput']]],
+    [['onChange'], [['<p>ab</p>', 'onChange']]],
+    [['onInput', 'onChange'], [['<p>a</p>', 'onInput'], ['<p>ab</p>', 'onInput'], ['<p>ab</p>', 'onChange']]],
+  ])('to a screen that listens to %o typing tells %o', async (events, expected) => {
+    await open({ value: '', events: [...events] });
+    await page.click(area);
+    await page.keyboard.type('ab');
+    await page.focus('#other');
+    await page.click(area);
+    await page.keyboard.press('ArrowLeft');
+    await page.focus('#other');
+    expect(await told()).toEqual(expected);
+  }); // prettier-ignore
+
+  test('what was typed stays under another toolbar, and nothing in a text runs', async () => {
+    await open({ value: '<p>ab</p><img src onerror="ran=1">', btns: 'strong,em;link' });
+    await page.click(area);
+    await page.keyboard.press('Control+Home');
+    await page.keyboard.type('x');
+    await update({ btns: 'strong', disabled: true });
+    expect(await shown()).toMatch(/^<p>xab<\/p>/);
+    expect(await page.evaluate(() => document.querySelectorAll('.trumbowyg-button-pane button').length)).toBe(1);
+    await ask('switchMode', 'id');
+    await page.evaluate(() => {
+      document.querySelector('textarea')!.value = '<p>new</p><img src onerror="ran=1"><script>ran=2</script>';
+    });
+    await ask('switchMode', 'id');
+    expect((await told()).flat().filter((one) => one === 'cb').length).toBe(2);
+    expect(await shown()).toMatch(/^<p>new<\/p>/);
+    expect(await page.evaluate(() => 'ran' in window)).toBe(false);
+  });
+
+  test('the selection counts also when another field has the focus', async () => {
+    await open({ value: '<p>one two</p>' });
+    await page.dblclick(`${area} p`, { position: { x: 5, y: 8 } });
+    await page.focus('#other');
+    await ask('getSelectedText', 'id');
+    expect((await told()).flat().at(-1)).toMatch(/^one ?$/);
+    await ask('replaceSelection', '<b>1</b> ');
+    expect([await shown(), await page.inputValue('#other')]).toEqual([expect.stringMatching(/^<p><(b|strong)>1<.*two<\/p>$/), '']);
+    expect((await told()).flat()).toEqual([expect.stringContaining('>1<')]);
+  });
+
+  test('a code becomes a picture, and typing goes on behind it', async () => {
+    await open({ value: '' });
+    await page.click(area);
+    await page.keyboard.type('a :heart: b :no:');
+    expect(await shown()).toMatch(/^<p>a <img[^>]+alt=":heart:"[^>]+>(&nbsp;| )b :no:/);
+    await page.evaluate(() => Client.mainFrame.views[0]!.close());
+    expect(await page.evaluate(() => document.getElementById('app-ui')!.innerHTML)).toBe('');
+  });
+});

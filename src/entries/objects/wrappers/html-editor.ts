@@ -1,0 +1,1 @@
+import '../../../client/wrappers/html-editor/html-editor.ts';

@@ -26,6 +26,7 @@ export async function openWrapperPage(
     content: 'body { margin: 0 } #app-ui { position: relative; height: 100%; overflow: hidden }',
   });
   for (const address of widgets.flatMap((name) => Object.keys(wrapperRequirements[name]))) {
+    if (address.includes('://')) continue; // the test stands in for other sites
     if (address.endsWith('.css')) {
       const file = address.replace('objects', 'src/client');
       await page.addStyleTag({ content: await styleSheet(file, false) });

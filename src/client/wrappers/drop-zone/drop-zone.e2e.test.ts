@@ -41,7 +41,7 @@ describeInChromium('the drop zone', () => {
   const update = (cnt: object): Promise<void> =>
     page.evaluate((set) => screenServer.send({ obj: 'it', id: 'updateElement', cnt: set }), cnt);
   /** Event, id of the file, and what else counts. */
-  const told = (until = ''): Promise<unknown[]> =>
+  const told = (until = ''): Promise<unknown[][]> =>
     page.evaluate(async (last) => {
       await untilTrue(() => !last || screenServer.received.flat().some(({ id }) => id === last));
       return screenServer.events().map(({ id, content }) => {

@@ -1,4 +1,4 @@
-import Library, { type DropzoneFile } from 'dropzone';
+import { Dropzone as Library, type DropzoneFile } from 'dropzone';
 import type {
   DropZone as Properties,
   DropZoneOperations,

@@ -1,0 +1,1 @@
+import '../../../client/wrappers/colour/color-picker.ts';

@@ -1,0 +1,1 @@
+import '../../../client/wrappers/stripe-button.ts';

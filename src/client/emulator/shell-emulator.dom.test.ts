@@ -82,9 +82,11 @@ test('plugins that are not there say so, and may come later', () => {
 });
 
 test.each([
-  [200, []],
-  [800, ['onPause', 'onResume']],
-])('%i ms without focus', (away, ids) => {
+  [200, false, []],
+  [800, false, ['onPause', 'onResume']],
+  [800, true, []],
+])('%i ms without focus, which is in a frame of the app: %s', (away, isInFrame, ids) => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(isInFrame);
   window.onblur?.(new FocusEvent('blur') as never);
   vi.advanceTimersByTime(away);
   window.onfocus?.(new FocusEvent('focus') as never);

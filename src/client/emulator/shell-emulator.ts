@@ -108,6 +108,7 @@ export class ShellEmulator implements Emulator {
     const blur = (): void => {
       this.pauseTimerId ??= window.setTimeout(() => {
         this.pauseTimerId = undefined;
+        if (document.hasFocus()) return blur(); // it is in a frame of the app, whose end it won't tell
         this.paused = true;
         this.sendMessage({ id: 'onPause', content: {} });
       }, pauseAfter);

@@ -16,6 +16,9 @@ export function applyRows(rows: RowValues[], update: RowDataUpdate): RowValues[]
 export function applyWholeRows(rows: RowValues[], update: RowDataUpdate, length: number): RowValues[] {
   if ('columns' in update || !('data' in update)) return applyRows(rows, update);
   const old = 'pos' in update ? rows[update.pos] : undefined;
-  const missing = Array.from({ length: Math.max(length - update.data.length, 0) }, (_, at) => old?.[at] ?? '');
+  const missing = Array.from(
+    { length: Math.max(length - update.data.length, 0) },
+    (_, at) => old?.[at] ?? '',
+  );
   return applyRows(rows, { ...update, data: [...missing, ...update.data] });
 }

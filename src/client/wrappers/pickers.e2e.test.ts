@@ -48,14 +48,20 @@ describeInChromium('pickers of colours and times, and the payment button', () =>
     await page.mouse.up();
     expect((await told()).at(-2)).toEqual(['chgProp', 'rgb(0,255,136)']);
     await page.keyboard.press('ArrowDown');
-    expect(await told()).toEqual([['chgProp', 'rgb(0,250,133)'], ['onChange', 152]]);
+    expect(await told()).toEqual([
+      ['chgProp', 'rgb(0,250,133)'],
+      ['onChange', 152],
+    ]);
     await page.getByLabel('HEX').fill('0a141e');
     await page.getByLabel('A', { exact: true }).last().fill('0.5');
     await page.keyboard.press('Enter');
     expect((await told()).at(-2)).toEqual(['onChange', 210]);
     await update({ value: 'red' });
     await update({ value: { hex: '#000000', rgba: 'rgb(0,0,0)' } });
-    expect(await told()).toEqual([['chgProp', 'rgb(255,0,0)'], ['onChange', 0]]);
+    expect(await told()).toEqual([
+      ['chgProp', 'rgb(255,0,0)'],
+      ['onChange', 0],
+    ]);
     await update({ type: 'full' });
     expect((await told())[0]).toEqual(['chgProp', 'rgb(255,0,0)']);
     expect(await left()).toMatch(/^<div id="app-ui"[^<]*><.div>$/);
@@ -80,7 +86,10 @@ describeInChromium('pickers of colours and times, and the payment button', () =>
       const calls: unknown[] = [];
       const configure = ({ key, token }: { key: string; token: (token: object) => void }): object => {
         calls.push(key);
-        return { open: (options: object) => (calls.push(options), token({ id: 'tok' })), close: () => calls.push('close') };
+        return {
+          open: (options: object) => (calls.push(options), token({ id: 'tok' })),
+          close: () => calls.push('close'),
+        };
       };
       Object.assign(globalThis, { calls, StripeCheckout: { configure } });
     });

@@ -27,19 +27,46 @@ test.each<[string, RowValues[], object[][]]>([
 }); // prettier-ignore
 
 test.each<[RowDataUpdate, RowValues[]]>([
-  [{ data: [5, 8] }, [['', 5, 7], ['a', 1, 2], ['', 5, 8]]],
-  [{ pos: 1, data: [9] }, [['', 5, 7], ['a', 1, 9]]],
+  [
+    { data: [5, 8] },
+    [
+      ['', 5, 7],
+      ['a', 1, 2],
+      ['', 5, 8],
+    ],
+  ],
+  [
+    { pos: 1, data: [9] },
+    [
+      ['', 5, 7],
+      ['a', 1, 9],
+    ],
+  ],
   [{ pos: 0 }, [['a', 1, 2]]],
 ])('%o changes rows without their labels', (update, expected) => {
-  expect(applyWholeRows([['', 5, 7], ['a', 1, 2]], update, 3)).toEqual(expected);
+  expect(
+    applyWholeRows(
+      [
+        ['', 5, 7],
+        ['a', 1, 2],
+      ],
+      update,
+      3,
+    ),
+  ).toEqual(expected);
 });
 
 test('options are merged at every level, and reach no other record', () => {
   const options = { scales: { xAxes: [{ id: 'a' }] }, title: 1 };
   const given = '{"scales":{"xAxes":[{"type":"log"},{"id":"b"}],"__proto__":{"bad":1}},"title":{"text":"x"}}';
   mergeOptions(options, libraryOptions(given));
-  expect(options).toEqual({ scales: { xAxes: [{ id: 'a', type: 'log' }, { id: 'b' }] }, title: { text: 'x' } });
+  expect(options).toEqual({
+    scales: { xAxes: [{ id: 'a', type: 'log' }, { id: 'b' }] },
+    title: { text: 'x' },
+  });
   expect({}).not.toHaveProperty('bad');
   expect(drawnOptions('scatter', options)).toEqual(options);
-  expect(drawnOptions('scatter', { datasets: [] })).toMatchObject({ scales: { xAxes: [{ type: 'linear' }] } });
+  expect(drawnOptions('scatter', { datasets: [] })).toMatchObject({
+    scales: { xAxes: [{ type: 'linear' }] },
+  });
 });

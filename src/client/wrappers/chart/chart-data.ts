@@ -85,7 +85,8 @@ export function mergeOptions(target: LibraryOptions | unknown[], given: LibraryO
     const old = into[name];
     if (value === null && isRecord(old) && Array.isArray(given)) continue; // an entry that is not given
     if (isRecord(value)) mergeOptions(isRecord(old) ? old : (into[name] = {} as LibraryOptions), value);
-    else if (Array.isArray(value)) mergeOptions(Array.isArray(old) ? old : (into[name] = [] as unknown[]), value);
+    else if (Array.isArray(value))
+      mergeOptions(Array.isArray(old) ? old : (into[name] = [] as unknown[]), value);
     else into[name] = value;
   }
 }

@@ -44,7 +44,10 @@ describeInChromium('the chart', () => {
     await open({ type: 'bar', data, options, events: ['onClick'] });
     await page.mouse.click(220, 100);
     const content = expect.objectContaining({ dataset: 0, pos: 1 });
-    expect(await told()).toEqual([['onNavigate', { cmd: 'goToPos', pos: 1, type: 'navigate' }], ['onClick', content]]);
+    expect(await told()).toEqual([
+      ['onNavigate', { cmd: 'goToPos', pos: 1, type: 'navigate' }],
+      ['onClick', content],
+    ]);
     await page.mouse.click(5, 5);
     expect(await told()).toEqual([['onClick', { event: expect.any(Object) }]]);
   });
@@ -58,14 +61,21 @@ describeInChromium('the chart', () => {
     });
     const drawings: string[] = [];
     page.on('console', (message) => drawings.push(message.text()));
-    await update({ data: { pos: 0 } }, ...Array.from({ length: 999 }, (_, at) => ({ data: { data: ['x', at] } })));
+    await update(
+      { data: { pos: 0 } },
+      ...Array.from({ length: 999 }, (_, at) => ({ data: { data: ['x', at] } })),
+    );
     expect(await drawn()).toEqual([[10, ...Array.from({ length: 999 }, (_, at) => at)]]);
     expect(drawings).toEqual(['drawn']);
   });
 
   test('what the library refuses is reported, and the chart stays', async () => {
     await open({ type: 'line', data });
-    for (const set of [{ options: '{' }, { type: 'cube' }, { options: { scales: { xAxes: [{ type: 'none' }] } } }]) {
+    for (const set of [
+      { options: '{' },
+      { type: 'cube' },
+      { options: { scales: { xAxes: [{ type: 'none' }] } } },
+    ]) {
       await update(set);
       expect(await told()).toEqual([['onUpdateElementError', expect.anything()]]);
     }

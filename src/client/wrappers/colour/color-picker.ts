@@ -1,4 +1,7 @@
-import type { ColorPicker as Properties, PickedColour } from '../../../shared/widgets/wrappers/color-picker.ts';
+import type {
+  ColorPicker as Properties,
+  PickedColour,
+} from '../../../shared/widgets/wrappers/color-picker.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';

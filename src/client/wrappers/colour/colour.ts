@@ -31,7 +31,11 @@ export function ofRgb([r, g, b]: Rgb, a = 1, format: Format = 'HSV', before?: Co
   let hue = before?.hue ?? 0;
   if (range) {
     const sector =
-      r === most * 255 ? (g - b) / 255 / range : g === most * 255 ? 2 + (b - r) / 255 / range : 4 + (r - g) / 255 / range;
+      r === most * 255
+        ? (g - b) / 255 / range
+        : g === most * 255
+          ? 2 + (b - r) / 255 / range
+          : 4 + (r - g) / 255 / range;
     hue = Math.round((sector * 60 + 360) % 360) % 360;
   }
   const part = format === 'HSV' ? most : 1 - Math.abs(2 * lightness - 1);
@@ -68,7 +72,8 @@ export function ofTone(hue: number, saturation: number, third: number, { a, form
 export const hexOf = ({ r, g, b }: Colour): string =>
   `#${[r, g, b].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`.toUpperCase();
 
-export const rgbOf = ({ r, g, b, a }: Colour): string => (a === 1 ? `rgb(${r},${g},${b})` : `rgba(${r},${g},${b},${a})`);
+export const rgbOf = ({ r, g, b, a }: Colour): string =>
+  a === 1 ? `rgb(${r},${g},${b})` : `rgba(${r},${g},${b},${a})`;
 
 /** Reads a colour's text; black when its numbers are none, nothing when the text is none. `resolve` knows names of colours. */
 export function readColour(

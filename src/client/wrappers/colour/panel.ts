@@ -69,7 +69,12 @@ export class Panel {
 
   private tone(given: { hue?: number; saturation?: number; third?: number }): void {
     const { colour } = this;
-    const now = { hue: colour.hue, saturation: colour.saturation, third: colour[third(colour.format)], ...given };
+    const now = {
+      hue: colour.hue,
+      saturation: colour.saturation,
+      third: colour[third(colour.format)],
+      ...given,
+    };
     this.change(ofTone(now.hue, now.saturation, now.third, colour));
   }
 

@@ -13,7 +13,10 @@ export function subscribe(topic: string, listener: (colour: Colour) => void): ()
   };
 }
 
-export function announce(topic: string, { r, g, b, a, hue, saturation, value, format, lightness }: Colour): void {
+export function announce(
+  topic: string,
+  { r, g, b, a, hue, saturation, value, format, lightness }: Colour,
+): void {
   for (const listener of listeners.get(topic) ?? []) {
     listener({ r, g, b, a, hue, saturation, value, format, lightness });
   }

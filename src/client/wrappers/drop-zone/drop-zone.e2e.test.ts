@@ -4,7 +4,15 @@ import { describeInChromium, launchChromium } from '../../../../test/setup/chrom
 import type {} from '../../../../test/setup/client-page.ts';
 import { openWrapperPage } from '../../../../test/setup/wrapper-page.ts';
 
-const all = ['onDrop', 'onAddFile', 'onRemoveFile', 'onSuccess', 'onError', 'onMaxFilesExceeded', 'onQueueComplete'];
+const all = [
+  'onDrop',
+  'onAddFile',
+  'onRemoveFile',
+  'onSuccess',
+  'onError',
+  'onMaxFilesExceeded',
+  'onQueueComplete',
+];
 
 describeInChromium('the drop zone', () => {
   let browser: Browser;
@@ -15,9 +23,12 @@ describeInChromium('the drop zone', () => {
     browser = await launchChromium();
     page = await openWrapperPage(browser, ['DropZone']);
     await page.route(/mode=rest/, async (route) => {
-      const names = [...(route.request().postData() ?? '').matchAll(/filename="(.+?)"/g)].map(([, name]) => name);
+      const names = [...(route.request().postData() ?? '').matchAll(/filename="(.+?)"/g)].map(
+        ([, name]) => name,
+      );
       uploads.push(`${new URL(route.request().url()).searchParams.get('msgType')} ${names.join()}`);
-      if (names.includes('bad.txt')) return route.fulfill({ status: 403, body: 'Nobody waits for these files.' });
+      if (names.includes('bad.txt'))
+        return route.fulfill({ status: 403, body: 'Nobody waits for these files.' });
       return route.fulfill({ json: names.map((name) => ({ path: `uploaded/${name}` })) });
     });
   });
@@ -46,7 +57,9 @@ describeInChromium('the drop zone', () => {
       await untilTrue(() => !last || screenServer.received.flat().some(({ id }) => id === last));
       return screenServer.events().map(({ id, content }) => {
         const { file, fileInfo, id: own, path, errorMessage, res } = content as Record<string, any>;
-        return [id, (file ?? fileInfo)?.id ?? own ?? res, path ?? errorMessage].filter((part) => part !== undefined);
+        return [id, (file ?? fileInfo)?.id ?? own ?? res, path ?? errorMessage].filter(
+          (part) => part !== undefined,
+        );
       });
     }, until);
 
@@ -70,7 +83,13 @@ describeInChromium('the drop zone', () => {
 
   test('files wait when they are to, and the chooser follows later settings', async () => {
     await open({ events: [...all], maxFiles: 5 });
-    await update({ autoProcessQueue: false, maxFiles: 1, acceptedFiles: '.txt', defaultMessage: 'Here', uploadMultiple: true });
+    await update({
+      autoProcessQueue: false,
+      maxFiles: 1,
+      acceptedFiles: '.txt',
+      defaultMessage: 'Here',
+      uploadMultiple: true,
+    });
     const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.getByText('Here').click()]);
     expect(chooser.isMultiple()).toBe(false);
     await chooser.setFiles({ name: 'a.txt', mimeType: 'text/plain', buffer: Buffer.from('a') });
@@ -89,7 +108,9 @@ describeInChromium('the drop zone', () => {
     page.once('filechooser', () => (opened = true));
     await page.mouse.click(5, 5);
     await page.evaluate(() => Client.mainFrame.views[0]!.close());
-    expect(await page.evaluate(() => document.querySelectorAll('.dz-hidden-input, #app-ui *').length)).toBe(0);
+    expect(await page.evaluate(() => document.querySelectorAll('.dz-hidden-input, #app-ui *').length)).toBe(
+      0,
+    );
     expect([opened, await told()]).toEqual([false, []]);
   });
 });

@@ -54,10 +54,22 @@ describeInChromium('a chart of the hosted library', () => {
 
   test('what comes before the library is applied in its order', async () => {
     await open({ type: 'PieChart', options: { title: 'a' } });
-    await update({ data: { data: [when, 1] } }, { data: reset }, { data: { data: [when, 8] } }, { data: { pos: 0, data: [9] } });
+    await update(
+      { data: { data: [when, 1] } },
+      { data: reset },
+      { data: { data: [when, 8] } },
+      { data: { pos: 0, data: [9] } },
+    );
     await page.evaluate(() => untilTrue(() => globalThis.charts?.drawings.length));
     const date = new Date(when);
-    expect((await drawn()).at(-1)).toEqual(['PieChart', [['', date, 9], ['', date, 1], ['', date, 8]]]);
+    expect((await drawn()).at(-1)).toEqual([
+      'PieChart',
+      [
+        ['', date, 9],
+        ['', date, 1],
+        ['', date, 8],
+      ],
+    ]);
     await update(...Array.from({ length: 10 }, () => ({ data: { data: [when, 2] } })));
     expect((await drawn()).length).toBe(1);
   });
@@ -99,13 +111,20 @@ describeInChromium('a chart of the hosted library', () => {
     const [first, sent, commands] = await page.evaluate(async () => {
       Client.mainFrame.isEditing = () => true;
       const commands: unknown[] = [];
-      Client.eleMap['editm'] = { id: 'editm', editProxy: { appCmd: (list: unknown[]) => commands.push(...list) } };
+      Client.eleMap['editm'] = {
+        id: 'editm',
+        editProxy: { appCmd: (list: unknown[]) => commands.push(...list) },
+      };
       screenServer.open({ id: 'it', c: 'GoogleCharts', d: true });
       await untilTrue(() => charts.drawings.length);
       const first = charts.drawings[0]!.rows[0]!.length;
       elementOf('it')['showEditor' as 'focus']();
       charts.editor!.confirm('PieChart', { is3D: true });
-      return [first, screenServer.events().map(({ content }) => (content as { value: unknown })?.value), commands] as const;
+      return [
+        first,
+        screenServer.events().map(({ content }) => (content as { value: unknown })?.value),
+        commands,
+      ] as const;
     });
     expect(first).toBe(9);
     expect(sent.slice(-2)).toEqual(['PieChart', { is3D: true }]);

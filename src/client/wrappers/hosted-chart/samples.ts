@@ -41,7 +41,10 @@ const flows = sources
 const samples: Record<keyof typeof categories, RowReset> = {
   multiseries: {
     columns: ['Month', ...letters.slice(0, 8)],
-    data: months.map((month, at) => [month, ...letters.slice(0, 8).map((_, series) => 10 + ((at * 7 + series * 13) % 40))]),
+    data: months.map((month, at) => [
+      month,
+      ...letters.slice(0, 8).map((_, series) => 10 + ((at * 7 + series * 13) % 40)),
+    ]),
   },
   singleseries: {
     columns: ['Country', 'A'],

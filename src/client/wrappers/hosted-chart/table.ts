@@ -6,7 +6,10 @@ import { dateOf } from '../../ui/dates.ts';
 const dates = new Set(['da', 'ti', 'dt']);
 
 /** A row whose dates are dates. */
-export function cellsOf({ columns, schema }: Pick<RowReset, 'columns' | 'schema'>, row: RowValues): unknown[] {
+export function cellsOf(
+  { columns, schema }: Pick<RowReset, 'columns' | 'schema'>,
+  row: RowValues,
+): unknown[] {
   return row.map((value, at) => {
     const datatype = (schema?.[columns[at]!] as { dt?: string } | undefined)?.dt;
     return datatype && dates.has(datatype) ? (dateOf(value, datatype) ?? null) : value;

@@ -17,7 +17,11 @@ describeInChromium('the editor of texts', () => {
   const open = (more: object): Promise<void> =>
     page.evaluate((own) => {
       Client.mainFrame?.views.at(-1)?.close();
-      new FakeServer().open({ id: 'it', c: 'HtmlEditor', d: true, ...own } as never, { id: 'other', c: 'Input', d: true });
+      new FakeServer().open({ id: 'it', c: 'HtmlEditor', d: true, ...own } as never, {
+        id: 'other',
+        c: 'Input',
+        d: true,
+      });
     }, more);
   const send = (id: string, cnt: object): Promise<void> =>
     page.evaluate((command) => screenServer.send(command), { obj: 'it', id, cnt });
@@ -60,7 +64,9 @@ describeInChromium('the editor of texts', () => {
     await page.keyboard.type('x');
     await update({ btns: 'strong', disabled: true });
     expect(await shown()).toMatch(/^<p>xab<\/p>/);
-    expect(await page.evaluate(() => document.querySelectorAll('.trumbowyg-button-pane button').length)).toBe(1);
+    expect(await page.evaluate(() => document.querySelectorAll('.trumbowyg-button-pane button').length)).toBe(
+      1,
+    );
     await ask('switchMode', 'id');
     await page.evaluate(() => {
       document.querySelector('textarea')!.value = '<p>new</p><img src onerror="ran=1"><script>ran=2</script>';
@@ -78,7 +84,10 @@ describeInChromium('the editor of texts', () => {
     await ask('getSelectedText', 'id');
     expect((await told()).flat().at(-1)).toMatch(/^one ?$/);
     await ask('replaceSelection', '<b>1</b> ');
-    expect([await shown(), await page.inputValue('#other')]).toEqual([expect.stringMatching(/^<p><(b|strong)>1<.*two<\/p>$/), '']);
+    expect([await shown(), await page.inputValue('#other')]).toEqual([
+      expect.stringMatching(/^<p><(b|strong)>1<.*two<\/p>$/),
+      '',
+    ]);
     expect((await told()).flat()).toEqual([expect.stringContaining('>1<')]);
   });
 

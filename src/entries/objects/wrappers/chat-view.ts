@@ -1,0 +1,1 @@
+import '../../../client/wrappers/chat-bot/chat-view.ts';

@@ -121,7 +121,8 @@ async function plugins(given) {
 async function tools(given) {
   const widgets = await pageScript(['tools/widgets/page'], { given, minify });
   await write(out('www', 'widgets.js'), widgets.text);
-  await cp('src/tools/widgets/widgets.html', out('www', 'widgets.html'));
+  for (const page of ['widgets', 'chat'])
+    await cp(`src/tools/widgets/${page}.html`, out('www', `${page}.html`));
 }
 
 /**

@@ -25,15 +25,21 @@ export async function openWrapperPage(
   await page.addStyleTag({
     content: 'body { margin: 0 } #app-ui { position: relative; height: 100%; overflow: hidden }',
   });
+  const textOf = async (address: string): Promise<string> => {
+    if (address.endsWith('.css')) return styleSheet(address.replace('objects', 'src/client'), false);
+    return (await pageScript([`entries/${address.replace('.js', '')}`], { given })).text;
+  };
+  // What the client asks for itself, later.
+  await page.route('http://club.test/objects/**', async (route) =>
+    route.fulfill({
+      contentType: route.request().url().endsWith('.css') ? 'text/css' : 'text/javascript',
+      body: await textOf(new URL(route.request().url()).pathname.slice(1)),
+    }),
+  );
   for (const address of widgets.flatMap((name) => Object.keys(wrapperRequirements[name]))) {
     if (address.includes('://')) continue; // the test stands in for other sites
-    if (address.endsWith('.css')) {
-      const file = address.replace('objects', 'src/client');
-      await page.addStyleTag({ content: await styleSheet(file, false) });
-    } else {
-      const script = await pageScript([`entries/${address.replace('.js', '')}`], { given });
-      await page.addScriptTag({ content: script.text });
-    }
+    const content = await textOf(address);
+    await (address.endsWith('.css') ? page.addStyleTag({ content }) : page.addScriptTag({ content }));
   }
   return page;
 }

@@ -10,6 +10,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { dateOf } from '../../ui/dates.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
+import { openOptionsEditor } from '../../ui/options-editor.ts';
 import { later, owned } from '../../ui/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
@@ -311,6 +312,10 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
       moment().add(days, 'day').add(hours, 'hour').toISOString();
     const data = [0, 1].map((day) => [day, 'Meeting', at(day, 0), at(day, 1)]);
     this.takeRows({ columns: ['id', 'title', 'start', 'end'], data });
+  }
+
+  showEditor(): void {
+    openOptionsEditor(this);
   }
 
   // ---- What the server side asks ----

@@ -5,6 +5,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
+import { openOptionsEditor } from '../../ui/options-editor.ts';
 import { later, owned } from '../../ui/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { eventOf, reportFault } from '../../ui/report.ts';
@@ -33,6 +34,9 @@ const properties: PropertyTable<ChartJs, Properties & { data: RowDataUpdate }> =
 
 /** Draws the rows of a data map as a chart. */
 export class ChartJs extends Element {
+  /** For the editor of its options, which comes in a script of its own. */
+  static library = { Chart, kinds };
+
   declare canvas: HTMLCanvasElement;
   /** Absent until the first drawing. */
   declare chart?: Chart | undefined;
@@ -172,6 +176,10 @@ export class ChartJs extends Element {
   override visibilityChanged(visible: boolean): void {
     super.visibilityChanged(visible);
     if (visible) this.fit();
+  }
+
+  showEditor(): void {
+    openOptionsEditor(this);
   }
 
   // ---- The user ----

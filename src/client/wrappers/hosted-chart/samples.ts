@@ -29,7 +29,7 @@ const categories = {
 
 const months = ['January', 'February', 'March', 'April', 'May', 'June'];
 const countries = ['Italy', 'France', 'Spain', 'Germany', 'Austria', 'Poland'];
-const letters = [...'ABCDEFGHIJKL'];
+const letters = 'ABCDEFGHIJKL'.split('');
 const day = (year: number, month: number, date: number): Date => new Date(year, month - 1, date);
 
 const sources = ['Brazil', 'Mexico', 'Canada', 'USA'];

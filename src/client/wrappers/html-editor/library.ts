@@ -51,11 +51,11 @@ export function makeEditor(node: HTMLElement, options: object, changed: () => vo
   const library = nodes.data('trumbowyg');
   const { $ed, $ta } = library;
   const [area, source] = [$ed[0], $ta[0] as HTMLTextAreaElement];
-  const { syncCode } = library;
+  const syncCode = library.syncCode.bind(library);
   // Wherever markup becomes text that shows, the library would run what is in it.
   library.syncCode = (force) => {
     if (force || !$ed.is(':visible')) source.value = clean(source.value);
-    syncCode.call(library, force);
+    syncCode(force);
   };
   nodes.on('tbwchange', changed);
   return Object.defineProperties(library, {

@@ -59,3 +59,70 @@ export const calendar: Example = {
     row: [update('calendar', { data: { data: [9, 'Dal server', at(1, 10), null, 'purple'] } })],
   },
 };
+
+const rides = {
+  columns: ['Month', 'Rides', 'Riders'],
+  events: ['onNavigate'],
+  data: [
+    ['May', 4, 31],
+    ['June', 7, 52],
+    ['July', 5, 40],
+  ],
+};
+
+export const chart: Example = {
+  requirements: wrapperRequirements.ChartJs,
+  elements: [
+    ionPage(
+      'Charts',
+      [],
+      [
+        {
+          c: 'Container',
+          children: [button('bars', 'Bars'), button('pie', 'Pie'), button('august', 'August')],
+        },
+        { c: 'ChartJs', id: 'chart', type: 'line', data: rides, events: ['onClick'] },
+        {
+          c: 'ChartJs',
+          type: 'scatter',
+          data: {
+            columns: ['km', 'm', 'group'],
+            data: [
+              [12, 300, 0],
+              [30, 900, 0],
+              [45, 700, 1],
+            ],
+          },
+        },
+      ],
+    ),
+  ],
+  answers: {
+    bars: [
+      update('chart', { type: 'bar', options: { scales: { yAxes: [{ ticks: { beginAtZero: true } }] } } }),
+    ],
+    pie: [update('chart', { type: 'pie' })],
+    august: [update('chart', { data: { data: ['August', 2, 12] } })],
+  },
+};
+
+/** Its library comes from the hosted service. */
+export const hostedChart: Example = {
+  requirements: wrapperRequirements.GoogleCharts,
+  elements: [
+    ionPage(
+      'Hosted charts',
+      [],
+      [
+        {
+          c: 'GoogleCharts',
+          type: 'ColumnChart',
+          options: { title: 'Rides' },
+          data: rides,
+          style: { height: '300px' },
+          events: ['onSelect', 'onError'],
+        },
+      ],
+    ),
+  ],
+};

@@ -4,6 +4,7 @@ import { carousel } from './carousel.ts';
 import { controls } from './controls.ts';
 import { dragAndDrop } from './drag-and-drop.ts';
 import * as dataWrappers from './data-wrappers.ts';
+import * as entryWrappers from './entry-wrappers.ts';
 import { fields } from './fields.ts';
 import { forms } from './forms.ts';
 import { lists } from './lists.ts';
@@ -35,6 +36,7 @@ export const examples: Record<string, Example> = {
   map,
   ...smallWrappers,
   ...dataWrappers,
+  ...entryWrappers,
   scroller,
   carousel,
   dragAndDrop,

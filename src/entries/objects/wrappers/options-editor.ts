@@ -1,0 +1,1 @@
+import '../../../client/wrappers/options-editor/options-editor.ts';

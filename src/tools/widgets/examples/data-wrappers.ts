@@ -81,9 +81,13 @@ export const chart: Example = {
           c: 'Container',
           children: [button('bars', 'Bars'), button('pie', 'Pie'), button('august', 'August')],
         },
-        { c: 'ChartJs', id: 'chart', type: 'line', data: rides, events: ['onClick'] },
+        {
+          c: 'Container',
+          children: [{ c: 'ChartJs', id: 'chart', type: 'line', data: rides, events: ['onClick'] }],
+        },
         {
           c: 'ChartJs',
+          style: { height: 'auto' },
           type: 'scatter',
           data: {
             columns: ['km', 'm', 'group'],

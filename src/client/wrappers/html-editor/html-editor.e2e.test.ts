@@ -91,6 +91,14 @@ describeInChromium('the editor of texts', () => {
     expect((await told()).flat()).toEqual([expect.stringContaining('>1<')]);
   });
 
+  test('a guest neither sees nor changes a text that is not for guests', async () => {
+    await page.evaluate(() => (Client.clientRole = 'watcher'));
+    await open({ value: '<p>secret</p>', ds: true });
+    expect(await page.locator(area).innerText()).toMatch(/^\*+$/);
+    expect(await page.locator(area).getAttribute('contenteditable')).toBe('false');
+    await page.evaluate(() => delete Client.clientRole);
+  });
+
   test('a code becomes a picture, and typing goes on behind it', async () => {
     await open({ value: '' });
     await page.click(area);

@@ -3,6 +3,7 @@ import type {
   HtmlEditorOperations,
 } from '../../../shared/widgets/wrappers/html-editor.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import { isMasked } from '../../runtime/element/masking.ts';
 import { appContainer, Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
@@ -77,11 +78,11 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
 
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
-    if (!this.editor || this.hasOptions) this.rebuild();
-    const { editor } = this;
-    if (this.isNew) this.setContent(this.value);
-    editor!.setDisabled(this.disabled);
     super.updateElement(set);
+    if (!this.editor || this.hasOptions) this.rebuild();
+    const isHidden = isMasked(this, 'value');
+    if (this.isNew) this.setContent(isHidden ? this.maskString(clean(this.value)) : this.value);
+    this.editor!.setDisabled(this.disabled || isHidden); // or a guest would write over what they don't see
     showEmoji(appContainer());
   }
 

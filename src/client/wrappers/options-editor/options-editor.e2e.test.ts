@@ -23,11 +23,11 @@ describeInChromium("the editor of a library's options", () => {
     page.evaluate(
       async (element) => {
         new FakeServer();
-        const told: unknown[] = [];
-        Object.assign(globalThis, { told });
+        const designed: unknown[] = [];
+        Object.assign(globalThis, { designed });
         Client.mainFrame.isEditing = () => true;
         const appCmd = (list: { n: string; v: string }[]): unknown =>
-          told.push(...list.map(({ n, v }) => [n, v]));
+          designed.push(...list.map(({ n, v }) => [n, v]));
         Client.eleMap['editm'] = { id: 'editm', editProxy: { appCmd } };
         screenServer.open(element as never);
         await passTime(60);
@@ -38,7 +38,7 @@ describeInChromium("the editor of a library's options", () => {
     );
   const reopen = (): Promise<void> => page.evaluate(() => (elementOf('it') as Calendar).showEditor());
   const told = (): Promise<[string, string][]> =>
-    page.evaluate(() => (Reflect.get(window, 'told') as [string, string][]).splice(0));
+    page.evaluate(() => (Reflect.get(window, 'designed') as [string, string][]).splice(0));
   const tabs = (): Promise<string[]> => page.locator('.widget-editor-tab').allInnerTexts();
 
   test("a calendar's options reach the design when they are set, and only then", async () => {

@@ -2,7 +2,7 @@ import jquery from 'jquery';
 import 'clockpicker/dist/jquery-clockpicker.js';
 import { Element, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
-import { owned } from '../ui/owned.ts';
+import { owned } from '../runtime/element/owned.ts';
 
 interface Clocks {
   clockpicker(options: object | 'remove'): void;

@@ -3,7 +3,7 @@ import { Button } from '../base/button.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { listen } from '../ui/owned.ts';
+import { listen } from '../runtime/element/owned.ts';
 import { eventOf } from '../ui/report.ts';
 
 /** What the checkout opens with; only what was given. */

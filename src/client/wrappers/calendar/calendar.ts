@@ -11,7 +11,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { dateOf } from '../../ui/dates.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
 import { openOptionsEditor } from '../../ui/options-editor.ts';
-import { later, owned } from '../../ui/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { applyRows } from '../../ui/rows.ts';

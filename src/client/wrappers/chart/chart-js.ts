@@ -6,7 +6,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
 import { openOptionsEditor } from '../../ui/options-editor.ts';
-import { later, owned } from '../../ui/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { eventOf, reportFault } from '../../ui/report.ts';
 import { applyWholeRows } from '../../ui/rows.ts';

@@ -9,7 +9,7 @@ import { getQueryVariable } from '../../runtime/page.ts';
 import type { View } from '../../runtime/view.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later, listen, owned } from '../../ui/owned.ts';
+import { later, listen, owned } from '../../runtime/element/owned.ts';
 import { eventOf } from '../../ui/report.ts';
 import { isScript } from '../../ui/script-address.ts';
 import { findElement, readOperation } from './dom-operation.ts';

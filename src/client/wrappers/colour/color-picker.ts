@@ -6,7 +6,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { keepTouches } from '../../ui/keep-touches.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { hexOf, readColour, rgbOf, type Colour } from './colour.ts';

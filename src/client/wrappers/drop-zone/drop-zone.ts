@@ -9,7 +9,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { getRESTQueryString } from '../../runtime/requests.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { eventOf } from '../../ui/report.ts';

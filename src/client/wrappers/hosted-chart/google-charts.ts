@@ -9,7 +9,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { changeDesign } from '../../ui/design-tools.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
-import { owned } from '../../ui/owned.ts';
+import { owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { applyWholeRows } from '../../ui/rows.ts';
 import { soon } from '../../ui/soon.ts';

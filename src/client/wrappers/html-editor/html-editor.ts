@@ -8,7 +8,7 @@ import { appContainer, Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import type { LibraryOptions } from '../../ui/library-options.ts';
-import { later, listen, owned } from '../../ui/owned.ts';
+import { later, listen, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { showEmoji } from './emoji.ts';
 import { clean, endEditor, makeEditor, type RichText } from './library.ts';

@@ -1,4 +1,4 @@
-import { wrapperRequirements } from '../../../shared/widgets/requirements.ts';
+import { wrapperRequirements } from '../../../shared/widgets/wrappers/requirements.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import type { Example } from '../example.ts';
 import { ionPage, type Part } from './ion-page.ts';

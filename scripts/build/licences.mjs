@@ -1,5 +1,7 @@
 // The texts under which packages may be handed on: minifying drops them from the scripts.
 import { readdir, readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import path from 'node:path';
 
 const mit = `Permission is hereby granted, free of charge, to any person obtaining a copy of this software and associated documentation files (the "Software"), to deal in the Software without restriction, including without limitation the rights to use, copy, modify, merge, publish, distribute, sublicense, and/or sell copies of the Software, and to permit persons to whom the Software is furnished to do so, subject to the following conditions:
 
@@ -17,9 +19,20 @@ async function licenceOf(folder) {
   return `${name} ${version}\n\n${text.trim()}\n`;
 }
 
+/** Packages whose one file holds what they need as well; but for the date library, which is a script of its own. */
+const withNeeds = new Set(['chart.js']);
+
+function needsOf(folder) {
+  const require = createRequire(path.resolve(folder, 'package.json'));
+  const names = Object.keys(require('./package.json').dependencies ?? {}).filter((name) => name !== 'moment');
+  const folders = names.map((name) => path.dirname(require.resolve(`${name}/package.json`)));
+  return folders.flatMap((one) => [one, ...needsOf(one)]);
+}
+
 /** The licences of the packages to which these files belong, as one text. */
 export async function licencesOf(files) {
-  const folders = files.map((file) => /^.*node_modules\/(?:@[^/]+\/)?[^/]+/.exec(file)?.[0]);
-  const texts = [...new Set(folders)].filter(Boolean).map(licenceOf);
+  const folders = files.map((file) => /^.*node_modules\/(?:@[^/]+\/)?[^/]+/.exec(file)?.[0]).filter(Boolean);
+  const all = folders.flatMap((one) => [one, ...(withNeeds.has(path.basename(one)) ? needsOf(one) : [])]);
+  const texts = [...new Set(all)].map(licenceOf);
   return (await Promise.all(texts)).join(`\n${'-'.repeat(80)}\n\n`);
 }

@@ -170,7 +170,10 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
         const { id, end } = this.move(moved);
         this.tell('onEventResize', event({ id, end }));
       },
-      eventRender: (_event: unknown, [node]: HTMLElement[]) => actAsButton(node!),
+      eventRender: (_event: unknown, [node]: HTMLElement[]) => {
+        actAsButton(node!);
+        node!.dataset['swipe'] = 'x'; // whoever drags it doesn't turn the pages around the calendar
+      },
       viewRender: () => this.noteDate(),
     };
   }

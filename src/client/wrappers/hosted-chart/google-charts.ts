@@ -199,8 +199,8 @@ export class GoogleCharts extends Element {
   }
 
   changeChartOptions(given: unknown): void {
-    this.options = libraryOptions(given);
     this.attempt('changeChartOptions', () => {
+      this.options = libraryOptions(given);
       if (!this.wrap) return;
       this.wrap.setOptions(this.options);
       this.drawOrTell('options');

@@ -43,7 +43,10 @@ try {
       void host.update();
     });
   }
-  if (!endingSince) console.log(`The app is ready: ${host.address}`);
+  if (!endingSince) {
+    console.log(`The app is ready: ${host.address}`);
+    console.log(`It also runs in the page, as on a phone: ${host.address}client/offline.html`);
+  }
 } catch (error) {
   // What the system refuses is for the person who started this to mend; anything else is a fault with its stack.
   const known = error instanceof StartFailure || codeOf(error) !== undefined;

@@ -18,6 +18,8 @@ export interface ClubHost {
   staff: Login;
   member: Login;
   browser: Browser;
+  /** Ends the host, and starts it again some time later at the same address. */
+  restart(pause: number): Promise<void>;
   /** Opens the app in a browser of its own, or in one that has been there before. */
   visit(context?: BrowserContext | BrowserContextOptions): Promise<Page>;
 }
@@ -38,10 +40,10 @@ export function useClubHost(): ClubHost {
   fs.chmodSync(folder, 0o755);
   let host: ChildProcess;
 
-  beforeAll(async () => {
-    const environment = { ...process.env, PORT: '0', DATA_DIR: folder, SETTINGS: '', DATABASE_URL: '' };
+  const start = async (port: string): Promise<string> => {
+    const environment = { ...process.env, PORT: port, DATA_DIR: folder, SETTINGS: '', DATABASE_URL: '' };
     host = spawn(process.execPath, ['dist/host.mjs'], { env: environment });
-    const said = await new Promise<string>((done, fail) => {
+    return new Promise<string>((done, fail) => {
       let text = '';
       const read = (part: Buffer): void => {
         text += part.toString();
@@ -51,6 +53,20 @@ export function useClubHost(): ClubHost {
       host.stderr!.on('data', read);
       host.on('exit', () => fail(new Error(`The host has ended: ${text}`)));
     });
+  };
+  const end = async (): Promise<void> => {
+    const ended = new Promise((done) => host.on('exit', done));
+    host.kill('SIGTERM');
+    await ended;
+  };
+  club.restart = async (pause) => {
+    await end();
+    await new Promise((done) => setTimeout(done, pause));
+    await start(new URL(club.address).port);
+  };
+
+  beforeAll(async () => {
+    const said = await start('0');
     club.address = /ready: (\S+)/.exec(said)![1]!;
     const logins = [...said.matchAll(/^ {2}(\S+@\S+) {2}(\S+)$/gm)].map(([, email, password]) => ({
       email: email!,
@@ -67,9 +83,7 @@ export function useClubHost(): ClubHost {
   });
   afterAll(async () => {
     await club.browser?.close();
-    const ended = new Promise((done) => host.on('exit', done));
-    host.kill('SIGTERM');
-    await ended;
+    await end();
     fs.rmSync(folder, { recursive: true, force: true });
   });
 

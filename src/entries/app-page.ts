@@ -19,6 +19,7 @@ import '../server/fs/fs.ts';
 import { keepFilesInPage } from '../server/fs/page.ts';
 import { place } from '../server/sync/place.ts';
 import '../server/sync/register.ts';
+import '../server/sync-legacy/register.ts';
 import { pageFiles } from '../web/files/page-files.ts';
 import { openLinkSocket } from '../web/link-socket.ts';
 

@@ -13,6 +13,7 @@ import '../server/diagnostics/register.ts';
 import { keepFilesOnDisk } from '../server/fs/node/process.ts';
 import '../server/services/register.ts';
 import '../server/sync/register.ts';
+import '../server/sync-legacy/register.ts';
 import type { ToApp } from '../shared/wire/parent-message.ts';
 import '../app/register.ts';
 import '../app/cloud/register.ts';

@@ -81,13 +81,14 @@ export const newRecorder = (plugin: SyncDO): ChangeRecorder => ({
 /** The older synchronization, as far as it takes the place of this one. */
 interface OlderSync {
   readonly serverUrl?: string;
-  addVariation?(doc: Document): Waiting<boolean>;
+  /** Gives something when there was a change to record. */
+  addVariation?(doc: Document): Waiting<unknown>;
 }
 
 export function* record(plugin: SyncDO, doc: Document): Waiting<boolean> {
   if (!isSynchronized(doc)) return false;
   const older = doc.app!.syncf as OlderSync;
-  if (older.serverUrl && older.addVariation) return yield* older.addVariation(doc);
+  if (older.serverUrl && older.addVariation) return Boolean(yield* older.addVariation(doc));
   const { inserted, updated, deleted } = doc;
   if (!(inserted || updated || deleted) || (inserted && deleted)) return false;
   if (!doc.syncChanges) {

@@ -30,6 +30,7 @@ import { Sync } from '../../src/server/sync/channel.ts';
 import { SyncDO } from '../../src/server/sync/documents/plugin.ts';
 import { place, type SocketEvents } from '../../src/server/sync/place.ts';
 import '../../src/server/sync/register.ts';
+import type { Waiting } from '../../src/shared/coroutine.ts';
 import { nextTurn } from '../../src/shared/next-turn.ts';
 import type { FromApp, SyncEnvelope } from '../../src/shared/wire/parent-message.ts';
 import { outcome } from '../setup/waiting.ts';
@@ -56,14 +57,14 @@ const schema = schemaOf('DBSync', [Teams, Riders]);
 const documentOf = documentsOf('DBSync', { services: ['synchronization'], allowRemoteCall: true });
 
 /** What documents do in their hooks, for the test at hand. */
-export const rules: { onSave?: ((doc: Team, step: SaveStep) => void) | undefined } = {};
+export const rules: { onSave?: ((doc: Team, step: SaveStep) => Waiting<void> | void) | undefined } = {};
 
 export class Team extends documentOf(Teams, {
   children: { Riders: () => Rider },
   unsynchronized: ['Secret'],
 }) {
-  override onSave(step: SaveStep): void {
-    rules.onSave?.(this, step);
+  override onSave(step: SaveStep): Waiting<void> | void {
+    return rules.onSave?.(this, step);
   }
 }
 publish('Sport.Team', Team);

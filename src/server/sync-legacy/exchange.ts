@@ -114,7 +114,9 @@ export function* synchronize(service: SyncVessany): Generator<unknown, boolean, 
     return false;
   }
   service.clearPartialCounters();
-  Object.assign(service, { isSynchronizing: true, serverErrList: [], progress: 0 });
+  service.isSynchronizing = true;
+  service.serverErrList = [];
+  service.progress = 0;
   try {
     let good = true;
     let outcome: Outcome;
@@ -124,7 +126,8 @@ export function* synchronize(service: SyncVessany): Generator<unknown, boolean, 
     } while (outcome !== 'refused' && !service.completed && !service.aborted);
     return good;
   } finally {
-    Object.assign(service, { isSynchronizing: false, dontAddVariations: false, classToResync: [] });
+    service.isSynchronizing = service.dontAddVariations = false;
+    service.classToResync = [];
     measureClient(service);
   }
 }

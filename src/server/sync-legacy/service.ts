@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { kindOf } from '../core/kind.ts';
 import { publish } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Database } from '../database/database.ts';
@@ -7,7 +8,6 @@ import type { DataMap } from '../datamap/datamap.ts';
 import { Collection } from '../documents/collection.ts';
 import type { Document } from '../documents/document.ts';
 import { SyncDO } from '../sync/documents/plugin.ts';
-import { storeFor } from '../sync/store.ts';
 import * as apply from './apply.ts';
 import * as table from './change-table.ts';
 import * as exchange from './exchange.ts';
@@ -97,12 +97,17 @@ export class SyncVessany {
   set canAbort(on: boolean) {
     this.iCanAbort = on;
   }
-  /** The database with the table of changes. The name of a class makes a new one. */
+  /**
+   * The database with the table of changes. A name stands for the session's own object: with another one, an exchange and
+   * what documents save in their hooks would wait for each other's transactions.
+   */
   get dataStore(): Database | undefined {
     return this.store;
   }
   set dataStore(store: Database | string | undefined) {
-    this.store = storeFor(this.app, store);
+    const found: unknown = typeof store === 'string' ? this.app.getDefaultInstance(store) : store;
+    if (store && kindOf(found) !== 'database') throw new Error(`There is no database class ${String(store)}`);
+    this.store = found as Database | undefined;
   }
   /** The classes that take part; both synchronizations have the same list. */
   get docToSync(): string[] {

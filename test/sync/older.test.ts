@@ -251,3 +251,32 @@ test('the server is asked first whether it is there, and answers queries', async
   const map = await outcome(older.query('totals', [1]));
   expect(map!.rows.map((row) => row!['Sum'] as unknown)).toEqual([3]);
 });
+
+test('changes kept in another database follow the save, and never one that is undone', async () => {
+  const other = new SQLite(app as never);
+  other.schema = { name: `older-changes${count}` };
+  older.dataStore = other;
+  await outcome(store.beginTransaction());
+  await save(create(Team, app, { Name: 'Never' }));
+  await outcome(store.rollbackTransaction());
+  await save(create(Team, app, { Name: 'Kept' }));
+  await expect.poll(() => outcome(older.variationNumber())).toBe(1);
+  expect(await outcome(older.getClientVariations())).toContain('Name="Kept"');
+});
+
+test('with equal tables a whole document may name its values by their places', async () => {
+  Team.schema.fastResync = true;
+  const whole = { ss_id: 0, ss_dna: dnaOf(code('a')), ss_stt: 'I', P2: 'A', P3: '4', P6: 'secret', P99: 'x' };
+  expect(await synchronize({ ss: { do: whole, maxid: 1 } })).toBe(true);
+  delete Team.schema.fastResync;
+  expect(await contents(app)).toEqual([expect.stringContaining('"Name":"A","Points":4')]);
+  expect((await contents(app)).join()).not.toContain('secret');
+});
+
+test('documents of another domain are left alone', async () => {
+  const [team, rider] = [create(Team, app, {}), create(Rider, app, {})];
+  team.Riders.add(rider);
+  expect(older.verifyDocDomain(rider, 'IT')).toBe(true);
+  team.do_domain = 'IT-Torino';
+  expect([older.verifyDocDomain(rider, 'IT'), older.verifyDocDomain(rider, 'FR')]).toEqual([true, false]);
+});

@@ -218,14 +218,15 @@ test('what fails here or there is reported, and the rest is kept', async () => {
       do_err1: 'no',
       do_err2: 'never',
     },
+    { ss_id: 5, ss_dna: dnaOf(code('e')), ss_stt: 'D', ss_err: 1, do_err1: 'in use' },
   ];
   expect(await synchronize({ ss: { do: sent, maxid: 4 } })).toBe(false);
   expect((await teamNames()).toSorted()).toEqual(['C', 'Good']);
   expect(await outcome(older.lastSynchronization())).toBeNull();
   const { serverErrors, clientErrors } = older.getAllDocsInError();
-  expect(serverErrors.rows.map((doc) => doc!.getErrors())).toEqual([['too < short'], ['never']]);
+  expect(serverErrors.rows.map((doc) => doc!.getErrors())).toEqual([['too < short'], ['never'], ['in use']]);
   expect(clientErrors.rows.map((doc) => doc!.getDNA())).toEqual([`"Sport$Team","${code('b')}"`]);
-  expect(older.getTotalDocuments()).toBe(3);
+  expect(older.getTotalDocuments()).toBe(4);
 });
 
 test('classes that come whole are asked for, and their own changes are not sent', async () => {

@@ -98,12 +98,9 @@ export function* processVariation(
   const faulty = copy ?? doc;
   if (copy || !isKept) (service.serverErrList ??= []).push(faulty);
   if (!service.verifyDocDomain(doc, localDomain)) return true;
-  if (status === 'D') {
-    doc.deleted = true;
-    return true;
-  }
-  doc.deleted = false; // a child may be deleted and made anew
-  applyValues(service, doc, copy, variation);
+  const isDeletion = status === 'D';
+  doc.deleted = isDeletion; // a child may be deleted and made anew
+  if (!isDeletion) applyValues(service, doc, copy, variation);
   return !reportErrors(service, faulty, variation);
 }
 

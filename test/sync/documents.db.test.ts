@@ -112,6 +112,22 @@ test('what the cloud can not store now it gets again, in the same order', async 
   expect((await at({ session: world.cloud }, team)).Name).toBe('second');
 });
 
+test('a rule may save another document while a phone takes a change', async () => {
+  const [one, two] = [await world.phone('also1'), await world.phone('also2')];
+  await inStep(one, two);
+  const other = create(Team, two.session, { Name: 'Other', Points: 0 });
+  await save(other);
+  rules.onSave = function* ({ app, Name }, { phase }) {
+    if (app !== two.session || Name !== 'Arrives' || phase !== 'afterSave') return;
+    const counted = (yield* Team.loadByKey(app, other.Code, { remote: false }))!;
+    counted.Points = 1;
+    yield* counted.save({ remote: false });
+  };
+  await save(create(Team, one.session, { Name: 'Arrives' }));
+  await expect.poll(async () => (await at(one, other)).Points).toBe(1);
+  rules.onSave = undefined;
+});
+
 test('a rule that changes more than it was asked reaches everybody', async () => {
   const [one, two] = [await world.phone('rule1'), await world.phone('rule2')];
   await inStep(one, two);

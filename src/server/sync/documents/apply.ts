@@ -183,8 +183,13 @@ class Batch {
   *#storeOf(model: string): Generator<unknown, Database, any> {
     const known = this.#stores.get(model);
     if (known) return known;
-    const { dataStore, app } = this.#plugin;
-    const store = dataStore?.schema.name === model ? dataStore : storeFor(app, model)!;
+    const { dataStore, app, sync } = this.#plugin;
+    // A phone's database has one writer at a time, and rules of a document may save others through the session's own object.
+    const store = sync.isClientProxy()
+      ? (app.getDefaultInstance(model) as Database)
+      : dataStore?.schema.name === model
+        ? dataStore
+        : storeFor(app, model)!;
     yield* store.beginTransaction();
     this.#stores.set(model, store);
     return store;

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest';
-import { prove } from '../../src/app/cloud/login.ts';
 import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { AccontiBikers } from '../../src/app/screens/deposits/acconti-bikers.ts';
@@ -14,7 +13,7 @@ import { setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
-import { memosAbout, usePeople } from './people.ts';
+import { loggedIn, memosAbout, usePeople } from './people.ts';
 import { databaseOf, store, useClub } from './session.ts';
 import { ClubUser } from './user.ts';
 
@@ -28,9 +27,8 @@ let who = 'ada';
 class PeoplesSession extends ClubSession {
   override *onStart(): Waiting<void> {
     this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
-    const [member] = (yield* CVDB.Utente.loadCollection(this, { Nome: who })).rows;
-    prove(this, member!.Codice);
-    member!.AccettaInformativa = true; // or Home would ask
+    const member = yield* loggedIn(this, who);
+    member.AccettaInformativa = true; // or Home would ask
     Object.assign(this, { Utente: member, TabAttivoHome: 1 });
     this.main.push('Home');
   }

@@ -1,6 +1,4 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { prove } from '../../src/app/cloud/login.ts';
-import { CVDB } from '../../src/app/documents/registry.ts';
 import { ClubSession } from '../../src/app/session.ts';
 import { publish } from '../../src/server/core/namespace.ts';
 import { setSessionClass } from '../../src/server/core/session/session.ts';
@@ -8,7 +6,7 @@ import type { Waiting } from '../../src/shared/coroutine.ts';
 import { Spectator } from '../datamap/shown.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
-import { memosAbout, usePeople } from './people.ts';
+import { loggedIn, memosAbout, usePeople } from './people.ts';
 import { create, databaseOf, useClub } from './session.ts';
 
 /** The first evening of a member with the app. */
@@ -19,9 +17,8 @@ const logIn = usePeople(club);
 class BrunosSession extends ClubSession {
   override *onStart(): Waiting<void> {
     this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
-    const [bruno] = (yield* CVDB.Utente.loadCollection(this, { Nome: 'bruno' })).rows;
-    prove(this, bruno!.Codice);
-    this.Utente = Object.assign(bruno!, { AccettaInformativa: true });
+    const bruno = yield* loggedIn(this, 'bruno');
+    this.Utente = Object.assign(bruno, { AccettaInformativa: true });
     this.AnnoIscrizioneAttivo = 2026;
     this.TabAttivoHome = 4;
     this.main.push('Home');

@@ -1,5 +1,4 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { CertificatoMedico } from '../../src/app/screens/members/certificato-medico.ts';
 import type { Iscrizione } from '../../src/app/screens/members/iscrizione.ts';
@@ -12,7 +11,7 @@ import { setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
-import { usePeople } from './people.ts';
+import { loggedIn, usePeople } from './people.ts';
 import { databaseOf, store, useClub } from './session.ts';
 import { ClubUser } from './user.ts';
 
@@ -25,8 +24,7 @@ class ApplicantsSession extends ClubSession {
   override *onStart(): Waiting<void> {
     this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
     this.locale.timeZone = 'Europe/Rome';
-    const [member] = (yield* CVDB.Utente.loadCollection(this, { Nome: who })).rows;
-    prove(this, member!.Codice);
+    const member = yield* loggedIn(this, who);
     Object.assign(this, { Utente: member, AnnoIscrizioneAttivo: 2025 });
     this.main.push('Tesseramento');
   }

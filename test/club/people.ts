@@ -2,6 +2,7 @@ import { beforeAll } from 'vitest';
 import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
+import type { Session } from '../../src/server/core/session/session.ts';
 import { outcome } from '../setup/waiting.ts';
 import { store, type TestClub } from './session.ts';
 
@@ -22,6 +23,13 @@ export function usePeople(club: TestClub): (name: (typeof names)[number]) => Pro
     prove(app, codes[name]!);
     return (await outcome(CVDB.Utente.loadByKey(app, codes[name]!)))!;
   };
+}
+
+/** Logs one of them in on a session with screens. */
+export function* loggedIn(app: Session, name: string): Generator<unknown, Utente, any> {
+  const member = (yield* CVDB.Utente.loadByKey(app, { Email: `${name}@example.org` }))!;
+  prove(app, member.Codice);
+  return member;
 }
 
 /** The types of the memos about something, in order. */

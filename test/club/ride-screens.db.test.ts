@@ -1,5 +1,4 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { prove } from '../../src/app/cloud/login.ts';
 import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { EventoDettaglio } from '../../src/app/screens/events/evento-dettaglio.ts';
@@ -16,7 +15,7 @@ import type { RemElem } from '../../src/server/core/ui/rem-elem.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
-import { memosAbout, usePeople } from './people.ts';
+import { loggedIn, memosAbout, usePeople } from './people.ts';
 import { databaseOf, store, useClub } from './session.ts';
 import { ClubUser } from './user.ts';
 
@@ -29,9 +28,8 @@ class StaffSession extends ClubSession {
   override *onStart(): Waiting<void> {
     this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
     this.locale.timeZone = 'Europe/Rome';
-    const [ada] = (yield* CVDB.Utente.loadCollection(this, { Nome: 'ada' })).rows;
-    prove(this, ada!.Codice);
-    this.Utente = ada!;
+    const ada = yield* loggedIn(this, 'ada');
+    this.Utente = ada;
     this.main.push('Informazioni'); // something to come back to
   }
 }

@@ -1,5 +1,4 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { ModalFiltroVideo } from '../../src/app/screens/media/modal-filtro-video.ts';
 import type { NewsDettaglio } from '../../src/app/screens/media/news-dettaglio.ts';
@@ -19,7 +18,7 @@ import { setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
-import { memosAbout, usePeople } from './people.ts';
+import { loggedIn, memosAbout, usePeople } from './people.ts';
 import { databaseOf, store, useClub } from './session.ts';
 import { ClubUser } from './user.ts';
 
@@ -35,8 +34,7 @@ class CustomersSession extends ClubSession {
   override *onStart(): Waiting<void> {
     this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
     this.locale.timeZone = 'Europe/Rome';
-    const [member] = (yield* CVDB.Utente.loadCollection(this, { Nome: who })).rows;
-    prove(this, member!.Codice);
+    const member = yield* loggedIn(this, who);
     Object.assign(this, { Utente: member, NumVoti: 3 });
     this.main.push('Informazioni'); // something to come back to
   }

@@ -5,6 +5,7 @@ import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import { settled } from '../../src/shared/coroutine.ts';
 import { outcome } from '../setup/waiting.ts';
+import { refused } from '../../src/app/rules/refused.ts';
 import { memosAbout, usePeople } from './people.ts';
 import { phoneOf } from './phone.ts';
 import { create, holdBefore, useClub } from './session.ts';
@@ -108,7 +109,7 @@ test('what can not be had is refused, and nothing of it is stored', async () => 
     throw new Error('No mail today');
   });
   const booking = wish(bruno, item, 10);
-  expect([await outcome(booking.save()), booking.rowError]).toEqual([false, 'No mail today']);
+  expect([await outcome(booking.save()), booking.rowError]).toEqual([false, refused]);
   expect([await countsOf(item), await memosAbout(club, booking.Codice)]).toEqual([[0, null], '']);
   fails.mockRestore();
   expect(await outcome(booking.save())).toBe(true);

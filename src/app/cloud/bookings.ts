@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { Refusal } from '../../server/documents/refusal.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
 import type { Merchandising } from '../documents/merchandising.ts';
 import type { Prenotazione } from '../documents/prenotazione.ts';
@@ -79,7 +80,7 @@ function* confirm(booking: Prenotazione, member: Utente, item: Merchandising): W
 export function* aggiornaGadget({ app, inserted, IDMerchandising }: Prenotazione): Waiting<void> {
   const item = yield* countedItem(app!, IDMerchandising);
   if (!item) return;
-  if (inserted && item.Disponibilita! < 0) throw new Error(notEnough); // another process has given them away
+  if (inserted && item.Disponibilita! < 0) throw new Refusal(notEnough); // another process has given them away
   yield* item.save(); // one that can't be saved keeps its counts, and the booking stands
 }
 

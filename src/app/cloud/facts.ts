@@ -15,11 +15,11 @@ import { offeredItem } from './stock.ts';
 type Find<D> = (app: Session, row: D, by: NonNullable<Asker>) => Waiting<Facts>;
 
 const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]>> } = {
-  *Partecipante(app, wanted, by) {
+  *Partecipante(app, wanted) {
     const { IDEvento, IDUtente, Tipo } = wanted;
     // Before the member's lock: whoever concludes the event holds it and goes on to its riders.
     yield* sql(app, 'select 1 from Eventi where Codice = $1 for key share', IDEvento);
-    yield* lockMember(app, by.Codice);
+    yield* lockMember(app, IDUtente);
     // Two hundred may join at once, and none of them needs what a loaded event shows.
     const [row] = yield* sql<Partial<Evento> & { booked: boolean }>(app, askEvent, IDEvento, IDUtente, Tipo);
     if (!row) return { event: null };

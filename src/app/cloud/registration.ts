@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { Refusal } from '../../server/documents/refusal.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
@@ -30,7 +31,7 @@ export function* saveMember(member: Utente, { phase }: SaveStep): Waiting<void> 
 }
 
 function refuseMore(): never {
-  throw new Error('Troppe iscrizioni, riprova più tardi');
+  throw new Refusal('Troppe iscrizioni, riprova più tardi');
 }
 
 const now = (member: Utente): Date => member.app!.locale.now().toDate();
@@ -53,7 +54,7 @@ function setUp(member: Utente): void {
   });
   if (hashed.get(member) === member.Password) return;
   const typed = passwordText(member.Password).trim();
-  if (!typed) throw new Error('Inserire una password');
+  if (!typed) throw new Refusal('Inserire una password');
   member.Password = makeCredential(typed);
   hashed.set(member, member.Password);
 }
@@ -67,7 +68,7 @@ function* claimEmail(member: Utente): Waiting<void> {
     member.Email,
     member.Codice,
   );
-  if (others.length) throw new Error(emailFaults.taken);
+  if (others.length) throw new Refusal(emailFaults.taken);
 }
 
 export function* setTessera(member: Utente): Waiting<void> {

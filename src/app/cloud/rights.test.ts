@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DocumentName } from '../documents/registry.ts';
-import { judge, refused, withheld, type Asker, type Facts } from './rights.ts';
+import { refused } from '../rules/refused.ts';
+import { judge, withheld, type Asker, type Facts } from './rights.ts';
 
 const now = new Date('2024-05-01T10:00:00Z');
 const earlier = new Date('2024-05-01T09:59:59Z');

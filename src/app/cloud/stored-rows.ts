@@ -5,7 +5,7 @@ import type { Document } from '../../server/documents/document.ts';
 import type { DocumentClass } from '../../server/documents/types.ts';
 import { databaseOf } from './sql.ts';
 
-/** How the database has these documents at this moment, found by the keys with which they were loaded. */
+/** How the database has these documents at this moment, found by the keys with which they were loaded or are to be stored. */
 export function* storedRows(docs: readonly Document[]): Waiting<ReadonlyMap<Document, Row>> {
   const found = new Map<Document, Row>();
   const classes = new Set(docs.map((doc) => doc.class));
@@ -20,12 +20,15 @@ export function* storedRows(docs: readonly Document[]): Waiting<ReadonlyMap<Docu
         row,
       );
     for (const doc of own) {
-      const row = rows.get(keyOf((name) => doc.getOriginalValue(name) as unknown));
+      const row = rows.get(keyOf((name) => keyIn(doc, name)));
       if (row) found.set(doc, row);
     }
   }
   return found;
 }
+
+const keyIn = (doc: Document, name: string): unknown =>
+  doc.inserted ? doc.getProp(name) : doc.getOriginalValue(name);
 
 /** Without the hooks of a load: nobody will see these. */
 function* rowsWith(docs: readonly Document[], documentClass: DocumentClass, key: string): Waiting<Row[]> {
@@ -33,7 +36,7 @@ function* rowsWith(docs: readonly Document[], documentClass: DocumentClass, key:
   const db = databaseOf(doc!.app!);
   const query = copyQuery(doc!.getLoadQuery());
   if (!query) return [];
-  const values = new Set(docs.map((one) => one.getOriginalValue(key) as unknown));
+  const values = new Set(docs.map((one) => keyIn(one, key)));
   const list = [...values].flatMap((value, i) => [
     { expr: i ? ',' : '(' },
     { value, asPar: true, dt: 'vc' as const },

@@ -1,4 +1,5 @@
 import { documentsOf } from '../../server/documents/define.ts';
+import { refused } from '../rules/refused.ts';
 
 /**
  * The form that all of the club's documents have. A class adds what is its own, and calls others through `CVDB`:
@@ -23,6 +24,7 @@ import { documentsOf } from '../../server/documents/define.ts';
 export const documentOf = documentsOf('DBCorvalle', {
   allowRemoteCall: true,
   missingText: 'Campo obbligatorio',
+  failedText: refused,
 });
 
 /** Sets what nobody has set yet: what is missing, empty, 0 or false. */

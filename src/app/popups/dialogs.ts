@@ -2,6 +2,7 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { Document } from '../../server/documents/document.ts';
+import { refused } from '../rules/refused.ts';
 
 /** What the app asks and tells in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
 
@@ -35,8 +36,7 @@ export function* allFilled(
 }
 
 /** Says that something could not be saved. */
-export const saveFailed = (app: Session): Waiting<void> =>
-  warning(app, 'Rilevati errori durante il salvataggio.');
+export const saveFailed = (app: Session): Waiting<void> => warning(app, refused);
 
 interface Form {
   app: Session;

@@ -1,7 +1,7 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Document } from './document.ts';
-import { documentServices, type DocumentGateway } from './gateway.ts';
+import { documentServices, type DocumentGate, type DocumentGateway } from './gateway.ts';
 import { isDocument } from './kinds.ts';
 import type { DocumentSchema } from './schema.ts';
 import type { CallOptions, DocumentClass } from './types.ts';
@@ -30,6 +30,10 @@ export function gatewayOf(target: Document): DocumentGateway {
     throw new Error(`Documents of ${target.schema.className} live elsewhere, and nothing leads there`);
   return gateway;
 }
+
+/** What judges the use of the document as long as it lives here. */
+export const gateTo = ({ app, class: documentClass }: Document): DocumentGate | undefined =>
+  app && documentServices.gate(app, documentClass);
 
 export function* callOn(
   target: Document | DocumentClass,

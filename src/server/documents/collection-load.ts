@@ -5,7 +5,7 @@ import { compare } from '../datamap/conditions.ts';
 import type { MapQuery } from '../datamap/datamap.ts';
 import type { LoadOptions as MapLoadOptions } from '../datamap/load.ts';
 import { PagingModes } from '../datamap/paging.ts';
-import { gatewayOf } from './calls.ts';
+import { gatewayOf, gateTo } from './calls.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import { raise, tellLoaded } from './hooks.ts';
@@ -96,8 +96,15 @@ export function* beforeLoad(
   if (!template) return false;
   const { loadType, useQBE } = options;
   if (loadType !== loadTypes.load) writeExample(collection, template, useQBE !== false);
-  if (typeof query === 'object' && query?.type === 's') addOwnersKey(collection, query);
-  return (yield* raise<boolean>(template, 'beforeLoad', collection, options)) === true;
+  const select = typeof query === 'object' && query?.type === 's' ? query : undefined;
+  if (select) addOwnersKey(collection, select);
+  if ((yield* raise<boolean>(template, 'beforeLoad', collection, options)) === true) return true;
+  const gate = options.remote ? undefined : gateTo(template); // after the hooks: nobody adds a filter any more
+  if (!gate) return false;
+  const conditions = Object.entries(yield* gate.load(collection));
+  if (select) addConditions(collection, select, conditions);
+  else if (conditions.length) throw new Error('Only a composed query can leave out what may not be seen');
+  return false;
 }
 
 /** The template's values say what is looked for, so that its hook can read it. */
@@ -114,12 +121,19 @@ function addOwnersKey(collection: AnyCollection, query: SelectQuery): void {
   const definition = definitionOf(collection);
   if (!definition || definition.query) return;
   const { fks, pks, where = {} } = definition;
-  const { columns, dmCode } = (collection.rowTemplate as Document).schema;
-  const from = mainTable(query.from ?? [], dmCode)?.alias ?? '';
-  const wanted = [
+  addConditions(collection, query, [
     ...fks.map((fk, i) => [fk, collection.owner!.getProp(pks[i]!)] as const),
     ...Object.entries(where),
-  ];
+  ]);
+}
+
+function addConditions(
+  collection: AnyCollection,
+  query: SelectQuery,
+  wanted: readonly (readonly [name: string, value: unknown])[],
+): void {
+  const { columns, dmCode } = (collection.rowTemplate as Document).schema;
+  const from = mainTable(query.from ?? [], dmCode)?.alias ?? '';
   (query.where ??= []).push(
     ...wanted.map(([name, value]): QueryToken => {
       const { datatype } = columns[name]!;

@@ -7,6 +7,7 @@ import type { Column, RowOf, Table } from '../database/schema/declare.ts';
 import type { Collection } from './collection.ts';
 import { describe, type Signature } from './descriptor.ts';
 import { Document } from './document.ts';
+import { documentServices } from './gateway.ts';
 import {
   DocumentSchema,
   type CollectionDefinition,
@@ -96,6 +97,7 @@ type SchemaFields = Partial<
     | 'optimisticLocking'
     | 'allowRemoteCall'
     | 'missingText'
+    | 'failedText'
     | 'webApiData'
     | 'webApiMethodsAllowed'
     | 'webApiReadAllowed'
@@ -273,14 +275,14 @@ function forward(documentClass: DocumentClass, name: string): object {
   }
   const star = function* (this: Document | DocumentClass, ...args: unknown[]): Waiting<unknown> {
     const app = (isStatic ? args[0] : (this as Document).app) as Session | undefined;
-    if (!app?.runsLocally()) return yield* written.apply(this, args) as Waiting<unknown>;
-    if (!isStatic) return yield* (this as Document).rfc(name, args);
-    return yield* (this as unknown as typeof Document).rfc.call(
-      this as DocumentClass,
-      app,
-      name,
-      args.slice(1),
-    );
+    const own = isStatic ? args.slice(1) : args;
+    if (!app?.runsLocally()) {
+      const work = () => written.apply(this, args) as Waiting<unknown>;
+      const gate = app && documentServices.gate(app, documentClass);
+      return yield* gate ? gate.call(app, this, name, own, work) : work();
+    }
+    if (!isStatic) return yield* (this as Document).rfc(name, own);
+    return yield* (this as unknown as typeof Document).rfc.call(this as DocumentClass, app, name, own);
   };
   Object.defineProperty(star, 'length', { value: written.length });
   Object.defineProperty(owner, name, { configurable: true, writable: true, value: star });

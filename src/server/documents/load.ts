@@ -5,6 +5,7 @@ import type { Row } from '../database/model/query.ts';
 import { LikeTypes } from '../datamap/qbe.ts';
 import type { DataRow } from '../datamap/row.ts';
 import { cacheOf } from './cache.ts';
+import { gateTo } from './calls.ts';
 import { allCollections, showAgain } from './changes.ts';
 import { Collection } from './collection.ts';
 import { hasWholeKey } from './copy.ts';
@@ -38,7 +39,8 @@ export function* load(doc: Document, given: LoadOptions): Waiting<boolean> {
   if (dataStore) doc.dataStore = dataStore;
   try {
     if (doc.inserted) return false;
-    const usesCache = options.cache && !options.reload && mayCache(doc);
+    // What the cache keeps was loaded for others, who may see more.
+    const usesCache = options.cache && !options.reload && mayCache(doc) && (doc.remote || !gateTo(doc));
     return yield* usesCache ? loadCached(doc, options) : loadNow(doc, options);
   } finally {
     if (dataStore) doc.intProps.dataStore = own;

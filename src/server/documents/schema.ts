@@ -125,6 +125,8 @@ export class DocumentSchema extends DataSchema {
   declare fastResync?: boolean;
   /** What is said beside the field of a required property that a user has emptied, in the users' language. */
   declare missingText?: string;
+  /** What is said of a document that something else than a `Refusal` has kept from being saved; else that error's text. */
+  declare failedText?: string;
 
   constructor(owner: DataMap<any> | null, { p, ...definition }: DocumentSchemaDefinition = {}) {
     super(owner, definition);

@@ -1,7 +1,9 @@
 import { all, type Waiting } from '../../shared/coroutine.ts';
+import { log } from '../core/process/log.ts';
 import { heldCollections, processChange, rowsOf } from './changes.ts';
 import type { Document } from './document.ts';
 import { raise } from './hooks.ts';
+import { Refusal } from './refusal.ts';
 import type { DocumentProperty } from './schema.ts';
 import { allLevels, type Validation, type ValidationOptions } from './types.ts';
 
@@ -110,8 +112,8 @@ function comesFromCounter(doc: Document, dmCode: string): boolean {
 }
 
 export function setError(row: Document, error: unknown, property: string | undefined): void {
-  const text = textOf(error);
   const { document: doc } = row;
+  const text = textOf(doc, error);
   if (doc.getError(property) === text) return;
   if (!property) doc.rowError = text;
   else if (text) doc.columnsErrors[property] = text;
@@ -124,7 +126,10 @@ export function setError(row: Document, error: unknown, property: string | undef
   }
 }
 
-function textOf(error: unknown): string {
-  if (typeof error === 'object' && error !== null && 'message' in error) return String(error.message);
-  return error === null || error === undefined ? '' : String(error);
+function textOf({ app, schema }: Document, error: unknown): string {
+  if (typeof error !== 'object' || error === null || !('message' in error)) return String(error ?? '');
+  const text = String(error.message);
+  if (!schema.failedText || error instanceof Refusal) return text;
+  log('WARN', `${schema.className} was not saved: ${text}`, 'Document.save', { sid: app?.id });
+  return schema.failedText;
 }

@@ -5,7 +5,7 @@ import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import { outcome } from '../setup/waiting.ts';
-import { usePeople } from './people.ts';
+import { application, usePeople } from './people.ts';
 import { phoneOf } from './phone.ts';
 import { create, store, useClub } from './session.ts';
 
@@ -117,26 +117,8 @@ test('a browser deletes no more than a phone, and nobody applies twice', async (
   }
 
   await store(club.open(), 'Stagione', { Anno: 2026, Attivo: true });
-  const text = {
-    Nome: 'Bruno',
-    Cognome: 'Rossi',
-    LuogoNascita: 'Lodi',
-    CittaResidenza: 'Lodi',
-    Email: 'b@x.it',
-  };
-  const address = {
-    ProvinciaResidenza: 'LO',
-    ViaResidenza: 'Via Po',
-    NumeroViaResidenza: '1',
-    Telefono: '0',
-  };
-  const apply = () =>
-    create(app!, 'Iscrizione', {
-      ...{ ...text, ...address, CodiceFiscale: 'X'.repeat(16), Professione: 'Fabbro', Maggiorenne: true },
-      ...{ IDUtente: bruno!.Codice, AnnoIscrizione: 2026, DataNascita: new Date(0), Stato: 'F' },
-      DataCompilazione: new Date(),
-    });
+  const apply = () => create(app!, 'Iscrizione', application(bruno!.Codice, 2026));
   const [first, second] = [apply(), apply()];
   expect([await outcome(first.save()), await outcome(second.save())]).toEqual([true, false]);
-  expect(first.Stato).toBe('A');
+  expect(first).toMatchObject({ Stato: 'A', Pagato: false, Presenza: 'QZ' });
 });

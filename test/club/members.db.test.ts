@@ -272,7 +272,7 @@ test('a member joins an event with the meal, and leaves it alone', async () => {
   closed.Aperto = false;
   await outcome(closed.save());
   event = await load(phone);
-  expect(await join(false, false, false)).toBe("Impossibile partecipare quando l'evento è chiuso.");
+  expect(await join(true, false, false)).toBe("Impossibile partecipare quando l'evento è chiuso.");
   event.DataScadenzaPr = new Date(Date.now() - 1000);
   expect(await join(true, false, false)).toBe('Tempo scaduto per le prenotazioni');
   expect(await stored()).toEqual(['other E null']);

@@ -1,5 +1,6 @@
 import { beforeAll } from 'vitest';
 import { prove } from '../../src/app/cloud/login.ts';
+import type { Iscrizione } from '../../src/app/documents/iscrizione.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
@@ -31,6 +32,17 @@ export function* loggedIn(app: Session, name: string): Generator<unknown, Utente
   prove(app, member.Codice);
   return member;
 }
+
+/** An application for the membership of a year, as somebody might forge it. */
+export const application = (IDUtente: string, AnnoIscrizione: number): Partial<Iscrizione> => ({
+  ...{ IDUtente, AnnoIscrizione, DataCompilazione: new Date(), Maggiorenne: true, Professione: 'Fabbro' },
+  ...{ Nome: 'Bruno', Cognome: 'Rossi', LuogoNascita: 'Lodi', DataNascita: new Date(0), Email: 'b@x.it' },
+  ...{ CittaResidenza: 'Lodi', ProvinciaResidenza: 'LO', ViaResidenza: 'Via Po', NumeroViaResidenza: '1' },
+  ...{ Telefono: '0', CodiceFiscale: 'X'.repeat(16) },
+  Presenza: 'QZ',
+  Stato: 'F',
+  Pagato: true,
+});
 
 /** The types of the memos about something, in order. */
 export async function memosAbout(club: TestClub, IDCodice: string): Promise<string> {

@@ -66,14 +66,14 @@ export interface MealWish {
   booked: boolean;
 }
 
+/** Takes the place in the ride first: whoever gets none does not come to the meal after it, either. */
 export function* join(member: Utente, event: Evento, wish: MealWish, joined: boolean): Waiting<string> {
   const { DataScadenzaPr } = event;
   if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return tooLate;
-  const answers: string[] = [];
-  if (wish.wanted && !wish.booked) answers.push(yield* bookPlaces(member, event, wish.people, wish.company));
-  if (!wish.wanted && wish.booked) answers.push((yield* dropMeal(member, event)) ? 'OK' : 'ERR');
-  if (!joined) answers.push(yield* book(member, event, ride));
-  return answers.find((answer) => answer !== 'OK') ?? 'OK';
+  const answer = joined ? 'OK' : yield* book(member, event, ride);
+  if (answer !== 'OK' || wish.wanted === wish.booked) return answer;
+  if (wish.wanted) return yield* bookPlaces(member, event, wish.people, wish.company);
+  return (yield* dropMeal(member, event)) ? 'OK' : 'ERR';
 }
 
 /** Saves the whole event, without the member's rows of that kind. */

@@ -174,6 +174,7 @@ export function setValue(
     doc.setOriginalValue(name, original);
     return;
   }
+  if (!transient) for (const newer of doc.intProps.newer ?? []) newer.set(name, doc.getColumn(name));
   if (property?.fk) doc.updateRelatedProperties(property);
   for (const shown of property?.extended ? [doc] : rowsOf(doc)) {
     shown.notifyChangeToParentObserver('update', name, old);

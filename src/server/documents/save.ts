@@ -33,9 +33,14 @@ export function* save(doc: Document, given: SaveOptions): Waiting<boolean> {
     if (revalidate && !(yield* doc.validate({ reason: 'save', childLevel }))) return false;
     if (!remote) return yield* saveHere(doc, childLevel);
     const stale = cachedCopies(doc, childLevel);
-    const saved = yield* gatewayOf(doc).save(doc, { ...rest, childLevel, revalidate });
-    stale();
-    return saved;
+    const typeAgain = changesFromNow(doc, childLevel);
+    try {
+      const saved = yield* gatewayOf(doc).save(doc, { ...rest, childLevel, revalidate });
+      stale();
+      return saved;
+    } finally {
+      typeAgain();
+    }
   } catch (error) {
     doc.setError(error);
     return false;
@@ -264,6 +269,21 @@ function cachedCopies(doc: Document, childLevel: number): () => void {
         cache.clear(id);
         cache.clear(oldId);
       }
+    }
+  };
+}
+
+/** The answer of another side brings all values as they were sent. Gives what brings back those typed since, for the next save. */
+function changesFromNow(doc: Document, childLevel: number): () => void {
+  const watched = treeOf(doc, childLevel).map((one) => {
+    const newer = new Map<string, unknown>();
+    (one.intProps.newer ??= new Set()).add(newer);
+    return { one, newer };
+  });
+  return () => {
+    for (const { one, newer } of watched) {
+      one.intProps.newer!.delete(newer);
+      for (const [name, value] of newer) one.changePropDirect(name, value);
     }
   };
 }

@@ -5,6 +5,7 @@ import type { Collection } from '../../server/documents/collection.ts';
 import type { DataMap } from '../../server/datamap/datamap.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { DocumentClass } from '../../server/documents/types.ts';
+import { inBatches } from '../documents/batches.ts';
 import type { Evento } from '../documents/evento.ts';
 import type { News } from '../documents/news.ts';
 import { CVDB } from '../documents/registry.ts';
@@ -92,3 +93,13 @@ export function* contatoreBachecaNonLette({ app, Codice }: Utente): Waiting<numb
     where Codice not in (select IDBacheca from BachecaLettura where IDUtente = $1)`;
   return countOf(yield* sql(app!, unread, Codice));
 }
+
+/** Those who take part in an event show no more than this, and a summer evening has a thousand of them. */
+export const photoOf = inBatches<string | null>(function* (app, codes) {
+  const rows = yield* sql<{ member: string; photo: string | null }>(
+    app,
+    'select Codice as member, Foto as photo from Utenti where Codice = any($1)',
+    codes,
+  );
+  return new Map(rows.map(({ member, photo }) => [member, photo]));
+});

@@ -1,8 +1,5 @@
-import type { Bacheca } from '../documents/bacheca.ts';
 import type { Evento } from '../documents/evento.ts';
-import type { Giro } from '../documents/giro.ts';
 import type { Iscrizione } from '../documents/iscrizione.ts';
-import type { News } from '../documents/news.ts';
 import type { Partecipante } from '../documents/partecipante.ts';
 import type { Prenotazione } from '../documents/prenotazione.ts';
 import type { CVDB, DocumentName } from '../documents/registry.ts';

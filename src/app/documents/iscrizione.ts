@@ -3,7 +3,6 @@ import { from } from '../../server/documents/define.ts';
 import { Iscrizione as table, Utenti } from '../schema/members.ts';
 import { vltPresenza } from '../values/club-lists.ts';
 import { documentOf } from './club-document.ts';
-import { cloud } from './cloud.ts';
 
 /** A member's application for the membership of a year. */
 export class Iscrizione extends documentOf(table, { derived: { nickname: from(Utenti, 'NickName') } }) {

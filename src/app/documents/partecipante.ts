@@ -3,11 +3,11 @@ import { publish } from '../../server/core/namespace.ts';
 import { flag, text } from '../../server/database/schema/declare.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
 import { Partecipanti as table } from '../schema/activities.ts';
+import { avatarAddress } from '../services/file-address.ts';
 import { vltTipoNotifica, vltTipoPartecipante } from '../values/club-lists.ts';
 import { documentOf } from './club-document.ts';
 import { cloud } from './cloud.ts';
 import { CVDB } from './registry.ts';
-import { shownMember } from './shown-members.ts';
 
 /**
  * A member who takes part in an event, or in its after-ride meal. Whoever joins in silence sets `creaMemo` to false once
@@ -24,8 +24,9 @@ export class Partecipante extends documentOf(table, {
   }
   override *afterLoad(alreadyLoaded: boolean): Waiting<void> {
     if (alreadyLoaded) return;
-    const member = yield* shownMember(this.app!, this.IDUtente);
-    if (member) this.Avatar = member.getSrcAvatar();
+    const { app, IDUtente } = this;
+    const photo = app!.runsLocally() ? undefined : yield* cloud.photoOf(app!, IDUtente); // a phone gets it along
+    if (photo !== undefined) this.Avatar = avatarAddress(app!, photo);
     this.creaMemo = true;
   }
   override *onSave(step: SaveStep): Waiting<void> {

@@ -5,10 +5,9 @@ import { flag, real, text } from '../../server/database/schema/declare.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import { reads } from '../../server/documents/define.ts';
 import type { SaveStep } from '../../server/documents/types.ts';
-import { resources } from '../resources.ts';
 import { passwordMask } from '../rules/credential.ts';
 import { Utenti } from '../schema/members.ts';
-import { uploadedAddress } from '../services/file-address.ts';
+import { avatarAddress, uploadedAddress } from '../services/file-address.ts';
 import { registerPhone } from '../services/member-device.ts';
 import * as participation from '../services/participation.ts';
 import type { Acconto } from './acconto.ts';
@@ -211,7 +210,7 @@ export class Utente extends documentOf(Utenti, {
     return `${this.Nome} ${this.Cognome}`;
   }
   getSrcAvatar(): string {
-    return this.Foto?.trim() ? uploadedAddress(this.app!, this.Foto) : resources.Avatar;
+    return avatarAddress(this.app!, this.Foto);
   }
   getAvatar(): string {
     return `url('${this.getSrcAvatar()}')`;

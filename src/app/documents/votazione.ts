@@ -1,7 +1,6 @@
 import { publish } from '../../server/core/namespace.ts';
 import { Votazione as table } from '../schema/board.ts';
 import { documentOf, fillEmpty } from './club-document.ts';
-import { cloud } from './cloud.ts';
 
 /** A member's vote for a video. */
 export class Votazione extends documentOf(table) {

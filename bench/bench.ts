@@ -19,6 +19,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   link: async () => (await import('./link.ts')).measureLink(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
   widgets: async () => (await import('./widgets.ts')).measureWidgets(),
+  evening: async () => (await import('./evening.ts')).measureEvening(),
 };
 
 const rounded = (value: number): string => String(Number(value.toPrecision(3)));

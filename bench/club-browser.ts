@@ -1,17 +1,8 @@
 import net, { type AddressInfo } from 'node:net';
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core';
-import '../src/server/database/drivers/postgres/postgres.ts';
-import '../src/server/database/drivers/postgres/schema.ts';
-import '../src/server/datamap/register.ts';
-import '../src/server/device/register.ts';
-import '../src/server/documents/register.ts';
-import '../src/server/services/register.ts';
-import '../src/app/register.ts';
-import '../src/app/cloud/register.ts';
-import { fillEmptyClub, type Login } from '../src/app/cloud/first-club/fill.ts';
+import type { Login } from '../src/app/cloud/first-club/fill.ts';
 import { databaseOf, sql } from '../src/app/cloud/sql.ts';
 import type { ClubSession } from '../src/app/session.ts';
-import { setHost } from '../src/server/core/host.ts';
 import { handleMessage } from '../src/server/core/process/start.ts';
 import { state } from '../src/server/core/process/state.ts';
 import { Session } from '../src/server/core/session/session.ts';
@@ -19,44 +10,16 @@ import { findChromium } from '../src/server/services/pdf/find-chromium.ts';
 import { outcome, withDatabase } from './database.ts';
 import { withHost } from './host.ts';
 import { usedHeap, type Figure } from './server-core.ts';
+import { fillSmallClub, memos } from './small-club.ts';
 
 /** The club as its members meet it: Chromium, the built host and a database on one machine. */
 
 const visits = 9;
-const memos = 100;
 const sessions = 30;
 
 const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, locale: 'it-IT' };
 
 const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1]!;
-
-/** Makes this process one of the app's, with the small club and a full notice board. Gives a member's login. */
-async function fill(address: string): Promise<Login> {
-  const { username, password, host } = new URL(address);
-  setHost({ mode: 'process', send() {}, exit() {}, install() {} });
-  const place = { appid: 'club', url: 'http://bench', name: 'club', online: true, path: '/club' };
-  handleMessage({ type: 'initApp', sender: 'master', publicUrl: '', ...place });
-  const constring = `postgres://${username}:${password}@${host}`;
-  handleMessage({ type: 'conDB', username, constring });
-  const app = new Session('fill');
-  const db = databaseOf(app);
-  db.createDb = function* () {};
-  await outcome(db.updateSchema());
-  const [, member] = await outcome(fillEmptyClub(app));
-  await outcome(sql(app, 'update Utenti set AccettaInformativa = true'));
-  await outcome(
-    sql(
-      app,
-      `insert into Bacheca (Codice, DataOra, IDUtente, IDCodice, Tipo, TipoDue, Messaggio)
-      select substr(md5(random()::text), 1, 24), DataOra, IDUtente, IDCodice, Tipo, TipoDue, Messaggio
-      from Bacheca cross join generate_series(1, $1) limit $1`,
-      memos,
-    ),
-  );
-  await outcome(db.closeConnection());
-  delete state.sessionMap[app.id];
-  return member!;
-}
 
 // ---- Opening the app ----
 
@@ -231,7 +194,7 @@ async function sessionRoom({ email, password }: Login): Promise<number> {
 
 export const measureBrowser = (): Promise<Figure[]> =>
   withDatabase(async (database) => {
-    const member = await fill(database);
+    const member = await fillSmallClub(database);
     const room = await sessionRoom(member);
     const browser = await chromium.launch({
       executablePath: findChromium()!,

@@ -73,7 +73,9 @@ export class Wish {
   *admit(childLevel: number): Waiting<boolean> {
     const root = this.#root;
     const tree = treeOf(root, childLevel);
-    const stored = yield* storedRows(tree);
+    // Only a phone can have lost an answer: a browser's session lives beside the database.
+    const known = root.isRemoted() ? tree : tree.filter(({ inserted }) => !inserted);
+    const stored = yield* storedRows(known);
     // The answer carries what was put back, also after a refusal.
     const seen = [...stored].filter(([doc, row]) => this.#mayRead(doc, row));
     const wishes = new Map(seen.map(([doc, row]) => [doc, putBack(doc, row)]));

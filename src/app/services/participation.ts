@@ -14,23 +14,21 @@ const { Evento: ride, TerzoTempo: meal } = vltTipoPartecipante;
 
 const rowsOf = (event: Evento, kind: Kind) => (kind === ride ? event.Partecipanti : event.ParTerzoTempo);
 
-/** Where the event's rows are not loaded, or are older than the member's last attempt, only the stored ones tell. */
-function* isBooked(member: Utente, event: Evento, kind: Kind): Waiting<boolean> {
-  const known = rowsOf(event, kind).getLoopCollection();
-  if (known.some((row) => row.IDUtente === member.Codice && !row.deleted)) return true;
-  const example = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: kind };
-  return (yield* CVDB.Partecipante.loadCollection(member.app!, example)).length > 0;
-}
-
 /** Gives the cloud's reason when it refuses the row: its clock and its event hold, not those of a phone. */
 function* book(member: Utente, event: Evento, kind: Kind, more: Partial<Partecipante> = {}): Waiting<string> {
-  if (yield* isBooked(member, event, kind)) return 'OK';
+  const known = rowsOf(event, kind).getLoopCollection();
+  if (known.some((row) => row.IDUtente === member.Codice && !row.deleted)) return 'OK';
   const row = new CVDB.Partecipante(member.app);
   row.inserted = true;
   Object.assign(row, { IDUtente: member.Codice, IDEvento: event.Codice, Tipo: kind, ...more });
-  if (!(yield* row.save())) return isRefusal(row.rowError) ? row.rowError : 'ERR';
-  rowsOf(event, kind).add(row);
-  return 'OK';
+  if (yield* row.save()) {
+    rowsOf(event, kind).add(row);
+    return 'OK';
+  }
+  if (isRefusal(row.rowError)) return row.rowError;
+  // Nobody has two places, and the event's rows may be older than the member's last attempt.
+  const own = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: kind };
+  return (yield* CVDB.Partecipante.loadCollection(member.app!, own)).length ? 'OK' : 'ERR';
 }
 
 const bookPlaces = (

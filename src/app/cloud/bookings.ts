@@ -29,8 +29,8 @@ export function* saveBooking(booking: Prenotazione, step: SaveStep): Waiting<voi
 }
 
 /**
- * Whoever changes or hands over what its member has just deleted, or what somebody else has just handed over, has to hear of
- * it: the database would say nothing.
+ * Between the judgement and this lock its member may have deleted the booking, or somebody may have handed it over. Whoever
+ * changes it now has to hear of that: the database would say nothing.
  */
 function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
   yield* lockItem(booking.app!, booking.IDMerchandising);
@@ -39,8 +39,9 @@ function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
     'select Stato as state from Prenotazione where Codice = $1 for update',
     booking.Codice,
   );
-  const isCollected = row?.state === vlStatoPrenotazione.Ritirato;
-  if (row && !(isCollected && 'IDUtenteConsegna' in (booking.originalValues ?? {}))) return;
+  const { Ritirato } = vlStatoPrenotazione;
+  const isNews = row?.state === Ritirato && booking.getOriginalValue(CVDB.Prenotazione.Stato) !== Ritirato;
+  if (row && !isNews) return;
   booking.setError(row ? 'La prenotazione è già stata ritirata' : 'La prenotazione non esiste più');
   step.cancel = true;
 }

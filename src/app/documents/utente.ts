@@ -59,9 +59,6 @@ export class Utente extends documentOf(Utenti, {
 }) {
   // ---- Hooks ----
 
-  override beforeLoad(): void {
-    if (this.app && !this.app.runsLocally()) cloud.countQuestion(this.app);
-  }
   override onInserting(): void {
     if (this.inserted) this.MostraProfilo = this.MostraProfilo === true;
   }

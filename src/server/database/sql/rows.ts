@@ -47,7 +47,9 @@ const inProcess = (text: string): Date | null =>
   validOrNull(new Date(text.length === 10 ? `${text}T00:00` : text.replace(' ', 'T')));
 
 function dateReader(locale: SessionLocale | undefined, datatype: DataType): Reader {
-  if (datatype === 'dt') return (value) => (value instanceof Date ? value : inProcess(String(value)));
+  // Dates can be changed in place, and others may read the same result.
+  if (datatype === 'dt')
+    return (value) => (value instanceof Date ? new Date(value) : inProcess(String(value)));
   const kind = datatype as 'da' | 'ti';
   if (locale) return (value) => inZone(locale, readingOf(value, kind, true));
   return (value) => (value instanceof Date ? value : inProcess(readingOf(value, kind, false)));
@@ -98,6 +100,8 @@ export function columnOf(row: Row | undefined, name: string): unknown {
 }
 
 interface RowReader {
+  /** Sessions that share a result have zones of their own. */
+  db: SqlContext;
   columns: RowSchema['columns'];
   steps: { name: string; key: string; read: Reader | undefined }[];
 }
@@ -107,7 +111,7 @@ const rowReaders = new WeakMap<SqlResult, RowReader>();
 
 function rowReaderOf(db: SqlContext, result: SqlResult, schema: RowSchema): RowReader {
   let reader = rowReaders.get(result);
-  if (reader?.columns !== schema.columns) {
+  if (reader?.columns !== schema.columns || reader.db !== db) {
     const first = result.rows[0] ?? {};
     const steps: RowReader['steps'] = [];
     for (const [name, { datatype }] of Object.entries(schema.columns)) {
@@ -116,7 +120,7 @@ function rowReaderOf(db: SqlContext, result: SqlResult, schema: RowSchema): RowR
       if (key !== name && Object.hasOwn(schema.columns, key)) continue; // it belongs to that column
       steps.push({ name, key, read: readerOf(db, datatype) });
     }
-    reader = { columns: schema.columns, steps };
+    reader = { db, columns: schema.columns, steps };
     rowReaders.set(result, reader);
   }
   return reader;

@@ -204,7 +204,7 @@ export const measureBrowser = (): Promise<Figure[]> =>
       return await withHost({ DATABASE_URL: database }, async (address) => [
         ...(await opening(browser, address)),
         ...(await changingScreens(browser, address, member)),
-        { what: 'what a member at Home holds on the server', measured: room / 1024, limit: 2, unit: 'MB' },
+        { what: 'what a member at Home holds on the server', measured: room / 1024, limit: 1, unit: 'MB' },
       ]);
     } finally {
       await browser.close();

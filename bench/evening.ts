@@ -15,7 +15,7 @@ import { fillSmallClub } from './small-club.ts';
 
 /** A summer evening: a thousand members sit before Home, and within a quarter of a minute all of them join one event. */
 
-const members = Number(process.env['MEMBERS'] ?? 1000);
+const members = 1000;
 const within = 15_000;
 /** So many come to Home at a time. */
 const atOnce = 20;

@@ -2,7 +2,7 @@
 export const settings = {
   /** The server with which phones synchronize, unless the parameter "syncServerUrl" names another, and its app there. */
   cloudUrl: '',
-  cloudApp: 'verorozerir',
+  cloudApp: 'club',
   /** The number of the club's project with Android's push service. It is no secret. */
   pushProject: '000000000000',
   /** Shows the way to a place on the map. */

@@ -104,10 +104,12 @@ describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
   test("a phone's photo gets the name that the phone has given it, once", async () => {
     const name = `${crypto.randomUUID()}.jpg`;
     const photo = [0xff, 0xd8, 0xff, 0xe0, 1, 2, 3];
+    // Phones know the app's address without the slash at its end.
+    const address = club.address.replace(/\/$/, '');
     const send = async (query: string, bytes = photo): Promise<number> => {
       const form = new FormData();
       form.set('file', new File([Uint8Array.from(bytes)], name, { type: 'image/jpeg' }));
-      const answer = await fetch(`${club.address}?mode=rest&${query}`, { method: 'POST', body: form });
+      const answer = await fetch(`${address}?mode=rest&${query}`, { method: 'POST', body: form });
       return answer.status;
     };
     const stored = async (): Promise<number[]> => [

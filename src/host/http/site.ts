@@ -73,7 +73,9 @@ export class Site {
 
   async #route(visit: Visit): Promise<void> {
     const { request, response, url, query } = visit;
-    const { pathname } = url;
+    // Phones send photos to the app's address as it is named, without a slash behind it. A redirect would lose the file.
+    const isBare = `${url.pathname}/` === this.#home;
+    const pathname = isBare && query['mode'] === 'rest' ? this.#home : url.pathname;
     if (request.method === 'OPTIONS' || pathname === '/favicon.ico') {
       response.writeHead(204).end();
     } else if (pathname === '/' || `${pathname}/` === this.#home) {

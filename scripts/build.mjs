@@ -8,6 +8,7 @@ import { iconFont } from './build/icon-font.mjs';
 import { kitSheet } from './build/kit-sheet.mjs';
 import { licencesOf } from './build/licences.mjs';
 import { loader, pageScript } from './build/page-scripts.mjs';
+import { phoneFiles } from './build/phone.mjs';
 import { sheetsBelow, styleSheet } from './build/style-sheet.mjs';
 import { sqliteWorker } from './build/sqlite-worker.mjs';
 
@@ -205,4 +206,5 @@ async function clientPage() {
 await mkdir(out('www'), { recursive: true }); // copying folders side by side, two would make it
 await Promise.all([programs(), pages(), databases(), styles(), resources(), htmlPages()]);
 await clientPage();
+await phoneFiles(minify);
 console.log(`Built in ${Math.round(performance.now() - started)} ms`);

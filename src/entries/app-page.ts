@@ -46,6 +46,7 @@ Object.assign(place, {
   home: servedApp ? { serverUrl: location.origin, appName: servedApp } : undefined,
 } satisfies Partial<typeof place>);
 joinServer(App as unknown as ServerSide);
+Object.assign(App, { place }); // a phone's package tells there which host it comes from
 Object.assign(globalThis, { App, t });
 
 /** The worker that keeps the page's databases. Its name tells them from those of other apps. */

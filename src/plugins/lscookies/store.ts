@@ -25,9 +25,12 @@ export function storeCookie(prefix: string, { name, value, exdays }: Cookie): vo
 }
 
 /** The valid cookies by name. Expired and unreadable entries are removed on the way. */
-export function readCookies(prefix: string): Record<string, unknown> {
+export function readCookies(
+  prefix: string,
+  isOwn = (key: string): boolean => key.startsWith(prefix),
+): Record<string, unknown> {
   const cookies: [string, unknown][] = [];
-  for (const key of Object.keys(localStorage).filter((name) => name.startsWith(prefix))) {
+  for (const key of Object.keys(localStorage).filter(isOwn)) {
     const entry = read(localStorage.getItem(key));
     if (entry?.expiry && entry.expiry > now()) cookies.push([key.slice(prefix.length), entry.value]);
     else localStorage.removeItem(key);

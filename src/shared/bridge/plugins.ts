@@ -281,3 +281,38 @@ export const plugins = {
 } as const satisfies Readonly<Record<string, PluginShape>>;
 
 export type PluginName = keyof typeof plugins;
+
+/**
+ * What only clients and the framework itself send to a phone. The server side has no proxies for it, so it stands apart; for
+ * the rest it is like the table above.
+ */
+export const clientCommands = {
+  device: { lockOrientation: [], unlockOrientation: [], keepAwake: [] },
+  inappbrowser: { open: ['href', 'target', 'options', 'shelldriver'] },
+  keyboard: { disableScroll: ['disable'] },
+  lscookies: { setCookie: ['name', 'value', 'exdays'], getCookies: ['mode'] },
+  shelldriverhandler: { exec: ['nid', 'cid', 'args'] },
+  stripe: {
+    configure: ['key', 'obj', 'id'],
+    handlerOpen: [
+      'image',
+      'name',
+      'description',
+      'amount',
+      'email',
+      'currency',
+      'panelLabel',
+      'allowRememberMe',
+    ],
+    handlerClose: [],
+  },
+} as const satisfies Readonly<Record<string, Methods>>;
+
+type ClientCommands = typeof clientCommands;
+type AsksOf<P> = P extends PluginName
+  ? keyof (typeof plugins)[P]['asks'] | keyof (typeof plugins)[P]['tells']
+  : never;
+type SendsOf<P> = P extends keyof ClientCommands ? keyof ClientCommands[P] : never;
+
+/** All that a phone may be asked to do for a plugin. */
+export type CommandName<P extends PluginName | keyof ClientCommands> = AsksOf<P> | SendsOf<P>;

@@ -29,7 +29,7 @@ export function sandboxStorage(): FileOperations {
   return storage;
 }
 
-async function openRoot(type: StorageKind): Promise<DirectoryEntry> {
+export async function openRoot(type: StorageKind): Promise<DirectoryEntry> {
   const host = globalThis as SandboxHost;
   if (!host.webkitRequestFileSystem) throw new Error('This browser keeps no files for pages');
   const isTemp = type === 'temp';

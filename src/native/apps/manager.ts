@@ -1,0 +1,207 @@
+import type { ShellMessage } from '../../shared/bridge/message.ts';
+import { getMobileOperatingSystem, state } from '../state.ts';
+import { AppDef } from './app.ts';
+import { onMessage } from './channel.ts';
+import { readConfig } from './record.ts';
+import { uninstall } from './install.ts';
+import { forgetFailure } from './update.ts';
+
+/** All apps that the launcher hosts: their list, and what reaches them from the phone. */
+
+/** By name, in the order in which they have come. */
+let apps = new Map<string, AppDef>();
+/** Custom addresses that came before the list was there. */
+let isLoaded = false;
+
+const listKey = 'app-list';
+
+function loadApps(): void {
+  apps = new Map();
+  for (const entry of storedList()) add(entry, true);
+  isLoaded = true;
+}
+
+function storedList(): unknown[] {
+  try {
+    const list: unknown = JSON.parse(localStorage.getItem(listKey) ?? '[]');
+    return Array.isArray(list) ? list : [];
+  } catch {
+    console.error('The list of apps is damaged');
+    return [];
+  }
+}
+
+function saveApps(): void {
+  const entries = [...apps.values()].map((app) => app.getConfig()).filter(Boolean);
+  localStorage.setItem(listKey, JSON.stringify(entries));
+}
+
+function add(entry: unknown, isOwn: boolean): void {
+  const config = readConfig(entry, getMobileOperatingSystem(), isOwn);
+  if (!config) return console.warn('An entry of a list names no app');
+  const known = apps.get(config.name);
+  if (known) known.change(config);
+  else apps.set(config.name, new AppDef(config, isOwn, saveApps));
+}
+
+/** Takes a list of apps over. With `reset` it replaces the one before: apps that it does not name are no longer shown. */
+function changeApps(list: readonly unknown[], { reset = false, isOwn = false } = {}): void {
+  if (reset) {
+    for (const { record } of apps.values()) if (!record.beta) record.visible = false;
+  }
+  for (const entry of list) {
+    const { ide, root } = (entry ?? {}) as { ide?: unknown; root?: unknown };
+    add(ide || root ? entry : { ...(entry as object), visible: true }, isOwn);
+  }
+  saveApps();
+}
+
+function deleteApp(name: string): void {
+  const app = apps.get(name);
+  if (!app) return;
+  app.stop();
+  apps.delete(name);
+  saveApps();
+  if (!app.record.online) {
+    uninstall(name).catch((error) => console.warn(`${name} was not removed whole:`, error));
+  }
+}
+
+// ---- Messages ----
+
+function receiveMessage(event: MessageEvent): void {
+  const { data } = event;
+  if (data?.source === 'shell' || (typeof data === 'string' && data.startsWith('setImmediate$'))) return;
+  const app = getAppBySource(event.source);
+  if (app) onMessage(app, event);
+}
+
+function getAppBySource(source: unknown): AppDef | undefined {
+  if (!source) return undefined;
+  return [...apps.values()].find((app) => {
+    if (app.run.at === 'off') return false;
+    const place = app.isInPlace() ? window : (app.run.frame as HTMLIFrameElement).contentWindow;
+    return place === source;
+  });
+}
+
+const sendMessage = (message: ShellMessage): void => {
+  for (const app of apps.values()) app.sendMessage(message);
+};
+
+// ---- What the phone tells ----
+
+let isPaused = false;
+
+function pause(content: object): void {
+  if (!isPaused) sendMessage({ id: 'onPause', content });
+  isPaused = true;
+}
+function resume(content: object): void {
+  if (isPaused) sendMessage({ id: 'onResume', content });
+  isPaused = false;
+}
+
+/** Apps look for updates a while after the launcher has come back to the front. */
+const updateDelay = 1000;
+
+/** What the phone tells when there is no app for it. */
+interface Listeners {
+  update: () => void;
+  back: () => void;
+}
+
+function init({ update, back }: Listeners): void {
+  window.addEventListener('message', receiveMessage);
+  document.addEventListener('pause', () => pause({}));
+  document.addEventListener('resign', () => pause({ resign: true }));
+  document.addEventListener('active', () => resume({ active: true }));
+  document.addEventListener('resume', () => {
+    resume({});
+    forgetFailure();
+    setTimeout(update, updateDelay);
+  });
+  document.addEventListener(
+    'backbutton',
+    () => {
+      if (Date.now() < ignoresBackUntil) return;
+      // The history is one for the launcher and its frames, so this step reaches the app, which knows what to do with it.
+      if (appOnTop()) history.back();
+      else back();
+    },
+    true,
+  );
+}
+
+let ignoresBackUntil = 0;
+function disableBackButton(ms = 0): void {
+  ignoresBackUntil = Date.now() + ms;
+}
+
+/** Later frames lie over earlier ones. */
+function appOnTop(): AppDef | undefined {
+  const running = [...apps.values()].filter(({ run }) => run.at === 'starting' || run.at === 'running');
+  const nodes = [...document.body.children].reverse();
+  const frame = nodes.find((node) => running.some(({ run }) => run.at !== 'off' && run.frame === node));
+  return running.find(({ run }) => run.at !== 'off' && run.frame === frame);
+}
+
+// ---- Custom addresses ----
+
+export interface CustomUrl {
+  command: string;
+  params: Record<string, string | undefined>;
+}
+
+/** Reads <scheme>://<command>?<name>=<value>&... with the values as they stand. */
+export function readCustomUrl(url: string): CustomUrl {
+  const start = url.indexOf('://');
+  const [command = '', ...query] = start > 0 ? url.slice(start + 3).split('?') : [];
+  const pairs = query.join('?').trim().split('&');
+  const params = pairs.map((pair) => pair.split('=').slice(0, 2) as [string, string | undefined]);
+  return { command: command.trim(), params: Object.fromEntries(params) };
+}
+
+/** How long a custom address waits for the list of apps, again and again. */
+const urlDelay = 500;
+
+/** The phone calls this with every address that has opened the launcher. What it carries may be secret. */
+function handleOpenURL(url: string): void {
+  if (!isLoaded) {
+    setTimeout(handleOpenURL, urlDelay, url);
+    return;
+  }
+  const { command, params } = readCustomUrl(url);
+  console.log('handleOpenURL', command);
+  const app = apps.get(command);
+  if (app) app.start(params);
+  else if (command.toLowerCase() === 'luminstall' && state.config.lumInstallCmd) AppMan.installByUrl(params);
+}
+
+export const AppMan = {
+  get apps(): ReadonlyMap<string, AppDef> {
+    return apps;
+  },
+  init,
+  loadApps,
+  saveApps,
+  changeApps,
+  startApp: (name: string): void => apps.get(name)?.start(),
+  stopApp: (name: string): void => apps.get(name)?.stop(),
+  deleteApp,
+  sendMessage,
+  onDeviceChange(properties: Record<string, unknown>, client = false): void {
+    for (const app of apps.values()) app.setProp(properties, client);
+  },
+  updateParams(params: Record<string, unknown>): void {
+    for (const app of apps.values()) app.updateParams(params);
+    localStorage.setItem('app-params', JSON.stringify(params));
+  },
+  isLoading: (): boolean => [...apps.values()].some((app) => app.isLoading()),
+  disableBackButton,
+  receiveMessage,
+  getAppBySource,
+  handleOpenURL,
+  /** The console account names an app for a custom address. */
+  installByUrl(_params: CustomUrl['params']): void {},
+};

@@ -1,0 +1,139 @@
+import { phone } from '../../web/phone/host.ts';
+import { localServer } from '../../web/phone/local-server.ts';
+import { ac, rc } from '../page/classes.ts';
+import { restart } from '../page/restart.ts';
+import { setText, t } from '../page/texts.ts';
+import * as plugins from '../plugins/manager.ts';
+import { isIOS, state } from '../state.ts';
+import type { AppDef } from './app.ts';
+import { findInstalled, startPage } from './install.ts';
+import { emptyRecord } from './record.ts';
+
+/** Starting and stopping an app in a frame over the launcher's page. */
+
+export type AppRun =
+  | { at: 'off' }
+  | { at: 'starting' | 'running'; frame: HTMLElement; origin?: string | undefined }
+  /** Nothing reaches it any more, and its frame goes after its last movement. */
+  | { at: 'leaving'; frame: HTMLElement; finish(): void };
+
+/** How long the frame of a stopped app is still shown. */
+const goodbye = { root: 10, other: 700 };
+
+export function start(app: AppDef, params: AppDef['startParams']): void {
+  if (app.run.at === 'leaving') app.run.finish();
+  app.startParams = params;
+  const { run } = app;
+  if (run.at === 'starting' || run.at === 'running') {
+    if (app.record.online) reload(app, run.frame as HTMLIFrameElement);
+    passParams(app);
+  } else if (canStart(app)) open(app);
+}
+
+/** An online app needs the network, an offline one its package; while that is replaced, neither the old nor the new will do. */
+export const canStart = ({ record, installing }: AppDef): boolean =>
+  record.online ? !state.isOffline : record.installed && installing.at !== 'work';
+
+function open(app: AppDef): void {
+  const frame = document.createElement('iframe');
+  frame.id = app.name;
+  frame.className = app.root ? 'app-ui root' : 'app-ui';
+  frame.style.border = '0';
+  app.run = { at: 'starting', frame };
+  addressOf(app).then(
+    (address) => {
+      if (app.run.at === 'off' || app.run.frame !== frame) return;
+      frame.src = address;
+      document.body.append(frame);
+      const { kick, online } = app.record;
+      if (kick && online && isIOS()) {
+        setTimeout(() => {
+          if (app.run.at === 'starting' && app.run.frame === frame) reload(app, frame);
+        }, kick);
+      }
+    },
+    (error) => console.error(`${app.name} can't start:`, error),
+  );
+}
+
+async function addressOf(app: AppDef): Promise<string> {
+  if (app.record.online) return app.record.url;
+  const folder = (await installedFolder(app)) ?? `apps/${encodeURIComponent(app.name)}/`;
+  const token = localServer.token ? `&${localServer.token}` : '';
+  return `${folder}${startPage}?${encodeURIComponent(app.record.version)}${token}`;
+}
+
+/** Nothing for the app that came with the launcher. The phone may have moved, or lost, what was installed. */
+async function installedFolder(app: AppDef): Promise<string | undefined> {
+  if (!app.record.dir) return undefined;
+  const found = await findInstalled(app.name);
+  if (found) app.record = { ...app.record, ...found.build, dir: found.address };
+  else {
+    console.warn(`The package of ${app.name} is gone`);
+    const { version, buildDate } = emptyRecord;
+    app.record = { ...app.record, version, buildDate, dir: '', installed: app.root };
+  }
+  app.save();
+  return found?.address;
+}
+
+/** Only pages of the launcher's own origin can be told to reload; others begin anew, and get the parameters when they stand. */
+function reload(app: AppDef, frame: HTMLIFrameElement): void {
+  try {
+    frame.contentWindow!.location.reload();
+  } catch {
+    app.run = { at: 'starting', frame };
+    frame.src = app.record.url;
+  }
+}
+
+function passParams(app: AppDef): void {
+  if (!app.startParams || app.run.at !== 'running') return;
+  app.sendMessage({ id: 'onCommand', content: { query: app.startParams } });
+  app.startParams = undefined;
+}
+
+/** The app's first screen stands. */
+export function onLoad(app: AppDef, { sid }: { sid?: string | undefined } = {}): void {
+  if (sid) app.sid = sid;
+  const { run } = app;
+  if (run.at !== 'starting') return;
+  run.at = 'running';
+  if (app.root) run.frame.classList.add('effect-fadeIn');
+  else {
+    ac('wrapper', isIOS() ? 'effect-scaleDown' : 'effect-fadeOut');
+    run.frame.classList.add('effect-moveFromRight');
+  }
+  plugins.startApp(app);
+  app.sendMessage({ obj: 'device-ui', id: 'startGuests' });
+  passParams(app);
+}
+
+/** Ends the app, which may have asked for it itself. */
+export function stop(app: AppDef, byItself: boolean): void {
+  const { run } = app;
+  if (run.at === 'off' || run.at === 'leaving') return;
+  app.startParams = undefined;
+  const title = document.getElementById('wait-msg');
+  if (byItself && title) setText(title, t('wait-msg') ?? '');
+  rc('wrapper', 'effect-scaleDown');
+  rc('wrapper', 'effect-fadeOut');
+  if (!app.root) run.frame.classList.remove('effect-moveFromRight');
+  else if (byItself && phone.exit) return phone.exit();
+
+  const timer = setTimeout(() => finish(), app.root ? goodbye.root : goodbye.other);
+  const finish = (): void => {
+    clearTimeout(timer);
+    phone.statusBar.overlaysWebView(false);
+    remove(app, run.frame);
+  };
+  app.run = { at: 'leaving', frame: run.frame, finish };
+  plugins.stopApp(app);
+}
+
+/** Takes the app out of the page. The first app starts again with the launcher, unless its package is being replaced. */
+function remove(app: AppDef, frame: HTMLElement): void {
+  frame.remove();
+  app.run = { at: 'off' };
+  if ((app.root || app.isInPlace()) && app.installing.at !== 'work') restart();
+}

@@ -1,0 +1,8 @@
+/** An address as requests want it: blanks and letters of other languages are escaped, and what was escaped before stays. */
+export function escapedAddress(address: string): string {
+  try {
+    return new URL(address).href;
+  } catch {
+    return encodeURI(address).replace(/%25([\da-f]{2})/gi, '%$1');
+  }
+}

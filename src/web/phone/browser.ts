@@ -1,0 +1,124 @@
+import { unzip } from 'fflate';
+import { lastSegment } from '../../shared/files/paths.ts';
+import { ask, written, type DirectoryEntry, type FileEntry, type FileWriter } from '../files/entries.ts';
+import { openRoot } from '../files/sandbox.ts';
+import { transferError } from './cordova.ts';
+import { lend } from './host.ts';
+
+/**
+ * What the hybrid host lacks in a browser. It is loaded behind the launcher's own script, in browsers alone, and takes the
+ * place of members that don't work there.
+ */
+
+const rootOf = (kind: 'data' | 'cache'): Promise<DirectoryEntry> =>
+  openRoot(kind === 'data' ? 'permanent' : 'temp');
+
+/** Pages can't load files of this kind by themselves: a service worker answers below this address, and asks here. */
+const served = '/local-filesystem/';
+const folders = { persistent: 'data', temporary: 'cache' } as const;
+
+async function readServed(path: string): Promise<Blob | undefined> {
+  const [folder, ...names] = path.split('/');
+  try {
+    const root = await rootOf(folders[folder as keyof typeof folders]);
+    const entry = await ask<FileEntry>((ok, fail) => root.getFile(names.join('/'), {}, ok, fail));
+    return await ask<Blob>((ok, fail) => entry.file(ok, fail));
+  } catch {
+    return undefined;
+  }
+}
+
+async function keepServing(): Promise<void> {
+  const { serviceWorker } = navigator;
+  serviceWorker.addEventListener('message', ({ data, ports }) => {
+    const { read } = data as { read: string };
+    void readServed(read).then((content) => ports[0]!.postMessage(content));
+  });
+  serviceWorker.startMessages();
+  const isNew = !serviceWorker.controller;
+  // Another launcher has been built, and its files are there.
+  serviceWorker.addEventListener('controllerchange', () => isNew || location.reload());
+  await serviceWorker.register('/worker.js');
+}
+
+async function writeFile(entry: FileEntry, content: Blob): Promise<void> {
+  const writer = await ask<FileWriter>((ok, fail) => entry.createWriter(ok, fail));
+  if (writer.length) await written(writer, () => writer.truncate(0));
+  if (content.size) await written(writer, () => writer.write(content));
+}
+
+const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntry> =>
+  ask((ok, fail) => parent.getDirectory(name, { create: true }, ok, fail));
+
+/** Unpacks an archive: the folders one after another, then all files side by side. */
+async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise<void> {
+  const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) =>
+    unzip(archive, (error, found) => (error ? reject(error) : resolve(found))),
+  );
+  const known = new Map<string, Promise<DirectoryEntry>>([['', Promise.resolve(into)]]);
+  const folderOf = (path: string): Promise<DirectoryEntry> => {
+    let folder = known.get(path);
+    if (!folder) {
+      const above = folderOf(path.slice(0, Math.max(path.lastIndexOf('/'), 0)));
+      folder = above.then((parent) => makeFolder(parent, lastSegment(path)));
+      known.set(path, folder);
+    }
+    return folder;
+  };
+  await Promise.all(
+    Object.entries(files).map(async ([name, content]) => {
+      const folder = await folderOf(name.slice(0, Math.max(name.lastIndexOf('/'), 0)));
+      if (name.endsWith('/')) return;
+      const file = await ask<FileEntry>((ok, fail) =>
+        folder.getFile(lastSegment(name), { create: true }, ok, fail),
+      );
+      await writeFile(file, new Blob([content as BlobPart]));
+    }),
+  );
+}
+
+function deviceId(): string {
+  const key = 'browser-device-id';
+  const id = localStorage.getItem(key) ?? crypto.randomUUID();
+  localStorage.setItem(key, id);
+  return id;
+}
+
+const [invalidUrl, connectionError] = [{ code: 2 }, { code: 3 }];
+
+lend({
+  exit: undefined,
+  device: {
+    read: () => ({ uuid: deviceId(), model: 'Browser', platform: 'Android', version: '14' }),
+    name: async () => 'Browser',
+  },
+  files: {
+    root: rootOf,
+    addressOf: (entry) => {
+      const url = entry.toURL(); // filesystem:<origin>/persistent/...
+      const path = url.slice(url.indexOf(location.origin) + location.origin.length + 1);
+      return location.origin + served + path.replace(/\/?$/, entry.isFile ? '' : '/');
+    },
+  },
+  network: { type: () => (navigator.onLine ? 'wifi' : 'none') },
+  transfer: {
+    async download(url, to, onProgress) {
+      const response = await fetch(url).catch(() => {
+        throw transferError(connectionError);
+      });
+      if (!response.ok) throw transferError(response.status === 404 ? invalidUrl : connectionError);
+      const content = await response.blob();
+      onProgress?.(content.size);
+      await writeFile(to, content);
+    },
+  },
+  zip: {
+    async unzip(file, folder) {
+      const content = await ask<Blob>((ok, fail) => file.file(ok, fail));
+      await unpack(new Uint8Array(await content.arrayBuffer()), folder).catch(() => {
+        throw new Error('error unzipping app');
+      });
+    },
+  },
+});
+void keepServing();

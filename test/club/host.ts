@@ -33,7 +33,7 @@ const phone: BrowserContextOptions = {
 };
 
 /** Starts the built host for the test file, with the small club in an embedded database, and a browser. */
-export function useClubHost(): ClubHost {
+export function useClubHost(settings: Record<string, string> = {}): ClubHost {
   const club = {} as ClubHost;
   // As root, the database server runs under another user, who has to get there.
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'club-host-'));
@@ -41,7 +41,8 @@ export function useClubHost(): ClubHost {
   let host: ChildProcess;
 
   const start = async (port: string): Promise<string> => {
-    const environment = { ...process.env, PORT: port, DATA_DIR: folder, SETTINGS: '', DATABASE_URL: '' };
+    const own = { PORT: port, DATA_DIR: folder, SETTINGS: '', DATABASE_URL: '' };
+    const environment = { ...process.env, ...own, ...settings };
     host = spawn(process.execPath, ['dist/host.mjs'], { env: environment });
     return new Promise<string>((done, fail) => {
       let text = '';

@@ -1,0 +1,6 @@
+import type { Server } from 'node:http';
+
+export function serveLauncher(
+  port?: number,
+  changed?: (address: string) => Promise<string | Uint8Array | undefined>,
+): Promise<{ origin: string; server: Server }>;

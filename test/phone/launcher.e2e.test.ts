@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { appIn, describeOnPhone, logIn, shown, useLauncher } from './launcher.ts';
+
+const phone = await useLauncher();
+
+describeOnPhone('the club on a phone', { timeout: 120_000 }, () => {
+  test('starts inside the launcher, and goes on without a network and with it again', async () => {
+    const page = await phone.open();
+    const faults: string[] = [];
+    page.on('pageerror', ({ message }) => void faults.push(message));
+    const app = await appIn(page);
+    const logo = app.locator('img:visible').first();
+    await expect.poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await logIn(app, phone.member);
+    await shown(app, 'Bacheca').waitFor();
+
+    await page.context().setOffline(true);
+    await page.reload();
+    const offline = await appIn(page);
+    await page.screenshot({ path: '/tmp/lt/offline.png' });
+    await page.waitForTimeout(3000);
+    await page.screenshot({ path: '/tmp/lt/offline2.png' });
+
+    await page.context().setOffline(false);
+    await shown(offline, 'Bacheca').waitFor();
+    expect(faults).toEqual([]);
+  });
+});

@@ -17,9 +17,7 @@ describeOnPhone('the club on a phone', { timeout: 120_000 }, () => {
     await page.context().setOffline(true);
     await page.reload();
     const offline = await appIn(page);
-    await page.screenshot({ path: '/tmp/lt/offline.png' });
-    await page.waitForTimeout(3000);
-    await page.screenshot({ path: '/tmp/lt/offline2.png' });
+    await shown(offline, 'In connessione con CVR...').waitFor();
 
     await page.context().setOffline(false);
     await shown(offline, 'Bacheca').waitFor();

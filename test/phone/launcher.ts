@@ -15,13 +15,6 @@ export const describeOnPhone = hasHost || process.env['CI'] === 'true' ? describ
 
 export const appName = 'CorvalleApp';
 
-/** The record of a build, as the update document has it. */
-export interface Build {
-  version?: string;
-  buildDate?: string;
-  url?: string;
-}
-
 export interface LauncherHost extends ClubHost {
   origin: string;
   /** What the launcher's distribution server has, by address; a text or bytes. */

@@ -1,3 +1,4 @@
+import { wait, type Waiting } from '../../shared/coroutine.ts';
 import { after } from '../../shared/timers.ts';
 import { Document } from '../../server/documents/document.ts';
 import { Sync } from '../../server/sync/channel.ts';
@@ -33,6 +34,17 @@ export function connectToCloud(app: ClubSession): void {
   });
 }
 
+/** Who waits for the cloud, by session. */
+const waiting = new WeakMap<ClubSession, (() => void)[]>();
+
+/** Waits until a phone that has no connection has one again. False where there is one, or none is needed. */
+export function* awaitCloud(app: ClubSession): Waiting<boolean> {
+  const link = linkOf(app);
+  if (!link || !app.runsLocally() || link.connectionStatus === 'connected') return false;
+  yield* wait<void>((resume) => void waiting.set(app, [...(waiting.get(app) ?? []), resume]));
+  return true;
+}
+
 /**
  * The user of a phone sees whether the cloud can be reached. Each connection is a new session there, so the phone shows its
  * login at each.
@@ -55,6 +67,9 @@ export function watchLink(app: ClubSession): void {
     app.main.setonline(true);
     // The password was changed elsewhere: the cloud would refuse whatever the member does.
     if (app.Utente && !entered) leave(app);
+    const goOn = waiting.get(app) ?? [];
+    waiting.delete(app);
+    for (const resume of goOn) resume();
   };
   link.DO.onDisconnect = () => {
     retrySoon();

@@ -6,7 +6,7 @@ import { votesPerYear } from '../rules/votes.ts';
 import { uploadedAddress } from '../services/file-address.ts';
 import type { ClubSession } from '../session.ts';
 import { storedLogin } from './credentials.ts';
-import { connectToCloud } from './link.ts';
+import { awaitCloud, connectToCloud } from './link.ts';
 import { enter, refuse } from './login.ts';
 
 /** The tabs of Home, counted from the left. */
@@ -36,6 +36,8 @@ function* logInAgain(app: ClubSession, { email, token }: { email: string; token:
   try {
     member = yield* CVDB.Accesso.verificaTokenAccesso(app, email, token);
   } catch (error) {
+    // A phone starts without a network, too: its member stays who he is, and goes on when there is one.
+    if (yield* awaitCloud(app)) return yield* logInAgain(app, { email, token });
     log('WARN', `The stored login could not be checked: ${String(error)}`, 'ClubSession.onStart');
   }
   if (member) return yield* enter(app, member);

@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { strToU8, unzipSync, zipSync } from 'fflate';
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { appIn, appName, describeOnPhone, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
 /** Distributes another build; its start page bears the build's name. */
-async function publish(name: string, spoil = (bytes: Uint8Array) => bytes): Promise<void> {
+async function publish(name: string, spoil = (bytes: Uint8Array): Uint8Array => bytes): Promise<void> {
   const files = unzipSync(await readFile(`dist/www/phone/${appName}.zip`));
   const page = new TextDecoder().decode(files['client/offlineLocal.html']);
   files['client/offlineLocal.html'] = strToU8(page.replace('<body>', `<body data-build="${name}">`));
@@ -16,55 +16,29 @@ async function publish(name: string, spoil = (bytes: Uint8Array) => bytes): Prom
   phone.served.set('/update.json', JSON.stringify({ name: appName, url, version: 'Test', buildDate: name }));
 }
 
-describeOnPhone('an update of the app', { timeout: 120_000 }, () => {
-  let page: Page;
-  const log: string[] = [];
-  const loads: string[] = [];
+/** Somebody closes the launcher and opens it again. */
+async function openAgain(page: Page): Promise<Page> {
+  const next = await page.context().newPage();
+  await page.close();
+  await next.goto(phone.origin);
+  return next;
+}
 
-  const build = async (): Promise<string | undefined> =>
-    (await appIn(page)).evaluate(() => document.body.dataset['build']);
-  const isRunning = (name: string) => expect.poll(build, { timeout: 30_000 }).toBe(name);
+const isRunning = (page: Page, name: string | undefined) =>
+  expect
+    .poll(async () => (await appIn(page)).evaluate(() => document.body.dataset['build']), { timeout: 40_000 })
+    .toBe(name);
 
-  beforeAll(async () => {
+describeOnPhone('an update of the app', { timeout: 180_000 }, () => {
+  test('takes the place of the app that came with the launcher, for good', async () => {
     await publish('first');
-    page = await phone.open();
-    page.on('console', (message) => void log.push(message.text()));
-    page.on('request', (request) => void loads.push(new URL(request.url()).pathname));
-  });
-
-  test('takes the place of the app that came with the launcher, and starts without a network', async () => {
-    await isRunning('first');
+    let page = await phone.open();
+    await isRunning(page, 'first');
     await page.context().setOffline(true);
-    await page.reload();
-    await isRunning('first');
-    await page.context().setOffline(false);
-  });
+    page = await openAgain(page);
+    await isRunning(page, 'first');
 
-  test.each([
-    ['is cut off', (bytes: Uint8Array) => bytes.subarray(0, bytes.length / 2)],
-    ['is no archive', () => strToU8('<html>Bad gateway</html>')],
-    ['holds no app', () => zipSync({ 'readme.txt': strToU8('nothing') })],
-  ])('that %s leaves the old one, which starts at once and is not replaced again and again', async (name, spoil) => {
-    await publish(name, spoil);
-    loads.length = log.length = 0;
-    await page.reload();
-    await expect.poll(() => log.find((text) => text.includes('was not updated'))).toContain(name);
-    await page.waitForEvent('load');
-    await isRunning('first');
-    await page.waitForTimeout(1500); // by then the documents have been asked for again
-    await isRunning('first');
-    expect(loads.filter((path) => path.endsWith('.zip'))).toHaveLength(1);
-    // Somebody opens the launcher again.
-    await publish(`${name}, mended`);
-    await page.reload();
-    await isRunning(`${name}, mended`);
-    await publish('first');
-    await page.reload();
-    await isRunning('first');
-  });
-
-  test('that was cut off between its two renames is undone or finished by the next start', async () => {
-    phone.served.delete('/update.json');
+    // As if the next update had ended between its two renames.
     await page.evaluate(async (name) => {
       const { root } = await new Promise<any>((done, fail) =>
         (globalThis as any).webkitRequestFileSystem(1, 1, done, fail),
@@ -74,7 +48,30 @@ describeOnPhone('an update of the app', { timeout: 120_000 }, () => {
       const [app, place] = [await folder(`apps/${name}`), await folder('replaced', true)];
       await new Promise((done, fail) => app.moveTo(place, name, done, fail));
     }, appName);
-    await page.reload();
-    await isRunning('first');
+    await isRunning(await openAgain(page), 'first');
+  });
+
+  test('that is damaged leaves the old one, and is not tried again and again', async () => {
+    await publish('first');
+    let page = await phone.open();
+    await isRunning(page, 'first');
+    for (const [name, spoil] of Object.entries({
+      'cut off': (bytes: Uint8Array) => bytes.subarray(0, bytes.length / 2),
+      'no archive': () => strToU8('<html>Bad gateway</html>'),
+      'without an app': () => zipSync({ 'readme.txt': strToU8('nothing') }),
+    })) {
+      await publish(name, spoil);
+      const log: string[] = [];
+      page.context().on('console', (message) => void log.push(message.text()));
+      page = await openAgain(page);
+      const failures = (): string[] => log.filter((text) => text.includes('was not updated'));
+      await expect.poll(failures).toHaveLength(1);
+      expect(failures()[0]).toContain(name);
+      await isRunning(page, 'first');
+      await page.waitForTimeout(1000); // by then the launcher has asked for updates again
+      expect(failures()).toHaveLength(1);
+    }
+    await publish('mended');
+    await isRunning(await openAgain(page), 'mended');
   });
 });

@@ -10,8 +10,14 @@ import { lend } from './host.ts';
  * place of members that don't work there.
  */
 
-const rootOf = (kind: 'data' | 'cache'): Promise<DirectoryEntry> =>
+const openKind = (kind: 'data' | 'cache'): Promise<DirectoryEntry> =>
   openRoot(kind === 'data' ? 'permanent' : 'temp');
+
+/** Whoever gets a folder may want to load something from it. */
+async function rootOf(kind: 'data' | 'cache'): Promise<DirectoryEntry> {
+  await isServing;
+  return openKind(kind);
+}
 
 /** Pages can't load files of this kind by themselves: a service worker answers below this address, and asks here. */
 const served = '/local-filesystem/';
@@ -20,13 +26,15 @@ const folders = { persistent: 'data', temporary: 'cache' } as const;
 async function readServed(path: string): Promise<Blob | undefined> {
   const [folder, ...names] = path.split('/');
   try {
-    const root = await rootOf(folders[folder as keyof typeof folders]);
+    const root = await openKind(folders[folder as keyof typeof folders]);
     const entry = await ask<FileEntry>((ok, fail) => root.getFile(names.join('/'), {}, ok, fail));
     return await ask<Blob>((ok, fail) => entry.file(ok, fail));
   } catch {
     return undefined;
   }
 }
+
+const isServing = keepServing();
 
 async function keepServing(): Promise<void> {
   const { serviceWorker } = navigator;
@@ -36,9 +44,10 @@ async function keepServing(): Promise<void> {
   });
   serviceWorker.startMessages();
   const isNew = !serviceWorker.controller;
-  // Another launcher has been built, and its files are there.
-  serviceWorker.addEventListener('controllerchange', () => isNew || location.reload());
+  const takenOver = new Promise((done) => serviceWorker.addEventListener('controllerchange', done));
   await serviceWorker.register('/worker.js');
+  if (isNew) await takenOver;
+  else void takenOver.then(() => location.reload()); // another launcher has been built, and its files are there
 }
 
 async function writeFile(entry: FileEntry, content: Blob): Promise<void> {
@@ -121,4 +130,3 @@ lend({
     },
   },
 });
-void keepServing();

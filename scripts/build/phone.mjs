@@ -58,10 +58,16 @@ async function packageFiles() {
   return new Map([...files].sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
+/** Launchers look for the start page in what they have unpacked. It comes last: an archive that was cut off lacks it. */
+const startPage = 'client/offlineLocal.html';
+
 async function zip(files, target) {
   const archive = new ZipFile();
   const mtime = new Date(1980, 0, 1); // the same files always make the same archive
-  for (const [name, content] of files) archive.addBuffer(content, name, { mtime, compressionLevel: 9 });
+  const others = [...files.keys()].filter((name) => name !== startPage);
+  for (const name of [...others, startPage]) {
+    archive.addBuffer(files.get(name), name, { mtime, compressionLevel: 9 });
+  }
   archive.end();
   await mkdir(path.dirname(target), { recursive: true });
   await pipeline(archive.outputStream, createWriteStream(`${target}.new`));

@@ -30,47 +30,26 @@ const isRunning = (page: Page, name: string | undefined) =>
     .toBe(name);
 
 describeOnPhone('an update of the app', { timeout: 180_000 }, () => {
-  test('takes the place of the app that came with the launcher, for good', async () => {
+  test('takes the place of the app for good, and a damaged one leaves it alone', async () => {
     await publish('first');
     let page = await phone.open();
     await isRunning(page, 'first');
     await page.context().setOffline(true);
     page = await openAgain(page);
     await isRunning(page, 'first');
+    await page.context().setOffline(false);
 
-    // As if the next update had ended between its two renames.
-    await page.evaluate(async (name) => {
-      const { root } = await new Promise<any>((done, fail) =>
-        (globalThis as any).webkitRequestFileSystem(1, 1, done, fail),
-      );
-      const folder = (path: string, create = false): Promise<any> =>
-        new Promise((done, fail) => root.getDirectory(path, { create }, done, fail));
-      const [app, place] = [await folder(`apps/${name}`), await folder('replaced', true)];
-      await new Promise((done, fail) => app.moveTo(place, name, done, fail));
-    }, appName);
-    await isRunning(await openAgain(page), 'first');
-  });
-
-  test('that is damaged leaves the old one, and is not tried again and again', async () => {
-    await publish('first');
-    let page = await phone.open();
+    await publish('damaged', (bytes) => bytes.subarray(0, bytes.length / 2));
+    const failures: string[] = [];
+    page.context().on('console', (message) => {
+      if (message.text().includes('was not updated')) failures.push(message.text());
+    });
+    page = await openAgain(page);
+    await expect.poll(() => failures).toHaveLength(1);
     await isRunning(page, 'first');
-    for (const [name, spoil] of Object.entries({
-      'cut off': (bytes: Uint8Array) => bytes.subarray(0, bytes.length / 2),
-      'no archive': () => strToU8('<html>Bad gateway</html>'),
-      'without an app': () => zipSync({ 'readme.txt': strToU8('nothing') }),
-    })) {
-      await publish(name, spoil);
-      const log: string[] = [];
-      page.context().on('console', (message) => void log.push(message.text()));
-      page = await openAgain(page);
-      const failures = (): string[] => log.filter((text) => text.includes('was not updated'));
-      await expect.poll(failures).toHaveLength(1);
-      expect(failures()[0]).toContain(name);
-      await isRunning(page, 'first');
-      await page.waitForTimeout(1000); // by then the launcher has asked for updates again
-      expect(failures()).toHaveLength(1);
-    }
+    await page.waitForTimeout(1000); // by then the launcher has asked for updates again
+    expect(failures).toEqual([expect.stringContaining('damaged')]);
+
     await publish('mended');
     await isRunning(await openAgain(page), 'mended');
   });

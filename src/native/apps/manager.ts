@@ -2,6 +2,7 @@ import type { ShellMessage } from '../../shared/bridge/message.ts';
 import { getMobileOperatingSystem, state } from '../state.ts';
 import { AppDef } from './app.ts';
 import { onMessage } from './channel.ts';
+import { readCustomUrl, type CustomUrl } from './custom-url.ts';
 import { readConfig } from './record.ts';
 import { uninstall } from './install.ts';
 import { forgetFailure } from './update.ts';
@@ -147,20 +148,6 @@ function appOnTop(): AppDef | undefined {
 }
 
 // ---- Custom addresses ----
-
-export interface CustomUrl {
-  command: string;
-  params: Record<string, string | undefined>;
-}
-
-/** Reads <scheme>://<command>?<name>=<value>&... with the values as they stand. */
-export function readCustomUrl(url: string): CustomUrl {
-  const start = url.indexOf('://');
-  const [command = '', ...query] = start > 0 ? url.slice(start + 3).split('?') : [];
-  const pairs = query.join('?').trim().split('&');
-  const params = pairs.map((pair) => pair.split('=').slice(0, 2) as [string, string | undefined]);
-  return { command: command.trim(), params: Object.fromEntries(params) };
-}
 
 /** How long a custom address waits for the list of apps, again and again. */
 const urlDelay = 500;

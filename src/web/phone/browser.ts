@@ -1,9 +1,8 @@
-import { unzip } from 'fflate';
-import { lastSegment } from '../../shared/files/paths.ts';
-import { ask, written, type DirectoryEntry, type FileEntry, type FileWriter } from '../files/entries.ts';
+import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { openRoot } from '../files/sandbox.ts';
 import { transferError } from './cordova.ts';
 import { lend } from './host.ts';
+import { unpack, writeFile } from './unpack.ts';
 
 /**
  * What the hybrid host lacks in a browser. It is loaded behind the launcher's own script, in browsers alone, and takes the
@@ -48,42 +47,6 @@ async function keepServing(): Promise<void> {
   await serviceWorker.register('/worker.js');
   if (isNew) await takenOver;
   else void takenOver.then(() => location.reload()); // another launcher has been built, and its files are there
-}
-
-async function writeFile(entry: FileEntry, content: Blob): Promise<void> {
-  const writer = await ask<FileWriter>((ok, fail) => entry.createWriter(ok, fail));
-  if (writer.length) await written(writer, () => writer.truncate(0));
-  if (content.size) await written(writer, () => writer.write(content));
-}
-
-const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntry> =>
-  ask((ok, fail) => parent.getDirectory(name, { create: true }, ok, fail));
-
-/** Unpacks an archive: the folders one after another, then all files side by side. */
-async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise<void> {
-  const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) =>
-    unzip(archive, (error, found) => (error ? reject(error) : resolve(found))),
-  );
-  const known = new Map<string, Promise<DirectoryEntry>>([['', Promise.resolve(into)]]);
-  const folderOf = (path: string): Promise<DirectoryEntry> => {
-    let folder = known.get(path);
-    if (!folder) {
-      const above = folderOf(path.slice(0, Math.max(path.lastIndexOf('/'), 0)));
-      folder = above.then((parent) => makeFolder(parent, lastSegment(path)));
-      known.set(path, folder);
-    }
-    return folder;
-  };
-  await Promise.all(
-    Object.entries(files).map(async ([name, content]) => {
-      const folder = await folderOf(name.slice(0, Math.max(name.lastIndexOf('/'), 0)));
-      if (name.endsWith('/')) return;
-      const file = await ask<FileEntry>((ok, fail) =>
-        folder.getFile(lastSegment(name), { create: true }, ok, fail),
-      );
-      await writeFile(file, new Blob([content as BlobPart]));
-    }),
-  );
 }
 
 function deviceId(): string {

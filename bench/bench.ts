@@ -18,6 +18,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   browser: async () => (await import('./club-browser.ts')).measureBrowser(),
   link: async () => (await import('./link.ts')).measureLink(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
+  phone: async () => (await import('./phone.ts')).measurePhone(),
   widgets: async () => (await import('./widgets.ts')).measureWidgets(),
   evening: async () => (await import('./evening.ts')).measureEvening(),
 };

@@ -62,7 +62,9 @@ export async function serveLauncher(port = 0, changed = async (_address) => unde
   const answer = async ({ url }, response) => {
     const { pathname } = new URL(url, 'http://launcher');
     const address = decodeURIComponent(pathname);
-    const content = (await changed(address)) ?? (await find(address).catch(() => undefined));
+    const content = await changed(address)
+      .then((found) => found ?? find(address))
+      .catch(() => undefined); // there is no such file
     const type = types[path.extname(pathname).slice(1)] ?? (pathname === '/' ? types.html : 'text/plain');
     response.writeHead(content === undefined ? 404 : 200, {
       'Content-Type': type,

@@ -5,7 +5,7 @@ import { state } from '../state.ts';
 import { AppMan } from './manager.ts';
 
 // An empty page is all that the frames load.
-(window as any).happyDOM.settings.disableIframePageLoading = false;
+(window as any).happyDOM.settings.enableIframePageLoading = true;
 
 const back = vi.fn();
 const update = vi.fn();

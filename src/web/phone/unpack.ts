@@ -1,4 +1,4 @@
-import { unzip } from 'fflate';
+import { unzipSync } from 'fflate';
 import { lastSegment } from '../../shared/files/paths.ts';
 import { ask, written, type DirectoryEntry, type FileEntry, type FileWriter } from '../files/entries.ts';
 
@@ -14,9 +14,7 @@ const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntr
 
 /** Unpacks an archive: the folders one after another, then all files side by side. */
 export async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise<void> {
-  const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) =>
-    unzip(archive, (error, found) => (error ? reject(error) : resolve(found))),
-  );
+  const files = unzipSync(archive); // workers take longer to start than this takes
   const known = new Map<string, Promise<DirectoryEntry>>([['', Promise.resolve(into)]]);
   const folderOf = (path: string): Promise<DirectoryEntry> => {
     let folder = known.get(path);

@@ -119,6 +119,8 @@ function launcherId({ origin, appName }) {
 async function launcherScripts(minify) {
   const shell = await pageScript(['entries/launcher'], { first: loader, minify });
   await write(`${launcher}/js/launcher.js`, shell.text);
+  const socket = await pageScript(['native/ide/socket'], { given: shell.packed, minify });
+  await write(`${launcher}/js/socket.js`, socket.text);
   for (const folder of await readdir('src/plugins')) {
     if (!existsSync(path.join('src/plugins', folder, 'phone.ts'))) continue;
     const script = await pageScript([`plugins/${folder}/phone`], { given: shell.packed, minify });
@@ -135,12 +137,34 @@ async function launcherScripts(minify) {
   });
 }
 
+/** The launcher's letters, in the weights and for the languages that its texts have. A phone's own are preferred. */
+async function launcherFonts() {
+  const place = 'node_modules/@fontsource/source-sans-pro';
+  let sheet = '';
+  for (const weight of [200, 400, 600]) {
+    const faces = (await readFile(`${place}/${weight}.css`, 'utf8')).match(/@font-face \{[^}]+\}/g);
+    for (const face of faces) {
+      const [, file] = /files\/([\w-]+-(?:latin|latin-ext|vietnamese)-\d+-normal\.woff2)/.exec(face) ?? [];
+      if (!file) continue;
+      const source = `src: local('Source Sans Pro'), url(../fonts/${file}) format('woff2');`;
+      sheet += face.replace(
+        /src:[^;]+;/,
+        weight === 400 ? source : source.replace("local('Source Sans Pro'), ", ''),
+      );
+      await cp(`${place}/files/${file}`, `${launcher}/fonts/${file}`);
+    }
+  }
+  return sheet;
+}
+
 /** Comes last, when the app's own files are there. */
 export async function phoneFiles(minify) {
   const host = await hostAddress();
   const [settings] = await Promise.all([appPackage(host), launcherScripts(minify)]);
   const config = { launcherID: launcherId(host), ...settings };
   await write(`${launcher}/js/config.js`, `Object.assign(Shell.config, ${JSON.stringify(config)});\n`);
-  await write(`${launcher}/css/launcher.css`, await styleSheet('src/native/page/launcher.css', minify));
+  const sheet = await styleSheet('src/native/page/launcher.css', minify);
+  await write(`${launcher}/css/launcher.css`, (await launcherFonts()) + sheet);
+  await cp('src/assets/resources/CVR-Full-color.svg', `${launcher}/img/logo.svg`);
   await cp('src/native/page/launcher.html', `${launcher}/index.html`);
 }

@@ -28,6 +28,8 @@ export interface LauncherConfig {
   /** The plugins whose bridges are loaded, by their keys. */
   plugins: Record<string, object>;
   strings: Record<string, string>;
+  /** Completes the name of a design environment in the cloud. */
+  ideDomain: string;
   launcherUpdateURL?: string;
   launcherParamsURL?: string;
   /** What the native project needs for push messages; nothing here reads it. */
@@ -53,6 +55,7 @@ export const config: LauncherConfig = {
   lumRecoverCmd: null,
   lumTermsCmd: null,
   lumInstallCmd: null,
+  ideDomain: 'ide.example.org',
   theme: {
     HideKeyboardFormAccessoryBar: false,
     StatusBarBackgroundColor: '#39403A',

@@ -3,8 +3,20 @@ import { phone } from '../web/phone/host.ts';
 import { localServer } from '../web/phone/local-server.ts';
 import { AppMan } from './apps/manager.ts';
 import { recallFailure, rootIdentity } from './apps/update.ts';
-import { rc } from './page/classes.ts';
+import { loadApps, wireAccount } from './account/forms.ts';
+import { LumAPI } from './account/client.ts';
+import {
+  closeConnection,
+  openConnection,
+  setDeveloperMode,
+  verifyConnectionData,
+  wireConnection,
+} from './ide/connection.ts';
+import { ac, fill, offer, onTap, rc, valueOf } from './page/classes.ts';
+import { colorPage, getPrimaryButton, showPage } from './page/page.ts';
+import type { Page } from './page/screens.ts';
 import { translate } from './page/texts.ts';
+import { TH } from './page/touch.ts';
 import { loadBridges } from './plugins/manager.ts';
 import { isIOS, state } from './state.ts';
 import { updateAll } from './updates.ts';
@@ -16,11 +28,12 @@ const serverDelay = 100;
 
 export async function init(): Promise<void> {
   const isReady = phone.isPresent() && new Promise((done) => document.addEventListener('deviceready', done));
-  AppMan.init({ update: updateAll, back: () => phone.exit?.() });
+  AppMan.init({ update: updateAll, back: onBackButton });
   translate();
   state.isOffline = false;
   state.UIWebView = state.config.UIWebView;
-  Object.assign(launcher, bridgeServices);
+  initUserInterface();
+  Object.defineProperties(launcher, Object.getOwnPropertyDescriptors(bridgeServices));
   if (isReady) {
     await isReady;
     await loadBridges(Object.keys(state.config.plugins));
@@ -44,9 +57,7 @@ const bridgeServices: typeof launcher = {
     state.UIWebView = isOld;
   },
   appNames: () => [...AppMan.apps.keys()],
-  setOffline(isOffline) {
-    state.isOffline = isOffline;
-  },
+  setOffline,
   onDeviceChange: (properties, client) => AppMan.onDeviceChange(properties, client),
   sendMessage: AppMan.sendMessage,
   disableBackButton: AppMan.disableBackButton,
@@ -68,18 +79,80 @@ async function findLocalServer(): Promise<void> {
   }
 }
 
+/** Wires the controls of the launcher's page, as far as this launcher offers them. */
+function initUserInterface(): void {
+  colorPage();
+  state.page = 'main';
+  const wrapper = document.getElementById('wrapper');
+  if (isIOS() && wrapper) TH.init(wrapper);
+  wireAccount(setDeveloperMode);
+  wireConnection();
+  ac(getPrimaryButton(), 'btn-primary');
+  onTap('btn-back', goBack);
+  offer('apps-search', state.config.appFilter);
+  document
+    .getElementById('search-field')
+    ?.addEventListener('input', () => AppMan.filterApps(valueOf('search-field')));
+}
+
+const goBack = (): void => showPage(state.profileData ? 'apps' : 'main');
+
+/** The phone's back key on the launcher's own pages. */
+function onBackButton(): void {
+  if (state.page === 'connection') closeConnection();
+  else if (state.page === 'main' || state.page === 'apps') phone.exit?.();
+  else goBack();
+}
+
+const needsNetwork = [
+  ...['btn-login', 'btn-signup', 'btn-connect', 'btn-qrcode', 'btn-recover'],
+  ...['icon-connect', 'icon-refresh'],
+];
+
+/** The phone has lost its network, or has found one. */
+export function setOffline(isOffline: boolean): void {
+  if (state.isOffline === isOffline) return;
+  state.isOffline = isOffline;
+  const disable = (id: string, isOff: boolean): void =>
+    void document.getElementById(id)?.toggleAttribute('disabled', isOff);
+  for (const id of needsNetwork) disable(id, isOffline);
+  disable('icon-logout', isOffline && !state.config.logoutOffline);
+  AppMan.redraw();
+  if (state.page === 'apps') loadApps();
+  else showPage(state.page as Page);
+  if (!isOffline) void LumAPI.init();
+}
+
 function begin(): void {
   recallFailure();
+  const reconnects = sessionStorage.getItem('reconnect');
+  offer('btn-qrcode-cont', 'BarcodeScanner' in bridges);
   AppMan.loadApps();
   const { rootApp } = state.config;
   if (rootApp) {
     const name = chooseRoot(rootApp);
     setTimeout(() => AppMan.startApp(name), rootDelay);
-  } else {
-    rc('wrapper', 'hidden');
-    void bridges['SplashScreen']?.commands['hide']?.({}, undefined as never);
-  }
+  } else void showLauncher(!reconnects);
   updateAll();
+  const device = bridges['Device'] && phone.device.name();
+  void device?.then((name) => valueOf('connect-devicename') || fill('connect-devicename', name));
+  if (reconnects) setTimeout(reconnect, reconnectDelay);
+}
+
+async function showLauncher(showsApps: boolean): Promise<void> {
+  await LumAPI.recall();
+  if (state.profileData) loadApps({ takesList: false, isShown: showsApps });
+  rc('wrapper', 'hidden');
+  void bridges['SplashScreen']?.commands['hide']?.({}, undefined as never);
+  await LumAPI.refreshUnlessPreviewing();
+}
+
+const reconnectDelay = 200;
+
+/** An app of the design environment had this page loaded again. */
+function reconnect(): void {
+  sessionStorage.removeItem('reconnect');
+  if (verifyConnectionData()) void openConnection();
 }
 
 /** The first app: the one that an update has brought, or the one that came with the launcher. */

@@ -18,6 +18,8 @@ export const state = {
   /** The page of the launcher that is on screen. */
   page: 'main',
   profileData: undefined as Profile | undefined,
+  /** The launcher is connected to the design environment, which previews apps on it. */
+  isPreviewing: false,
 };
 
 export function getMobileOperatingSystem(): 'iOS' | 'Android' | 'unknown' {

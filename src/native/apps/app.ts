@@ -15,6 +15,14 @@ export type Installing =
   | { at: 'work'; next: Build }
   | { at: 'failed'; next: Build; error: string };
 
+/** Whoever keeps the list of apps. */
+interface Owner {
+  /** Stores the list. */
+  save(): void;
+  /** Shows the app as it is now. */
+  redraw(app: AppDef): void;
+}
+
 /** One app that the launcher hosts. */
 export class AppDef implements HostedApp {
   readonly name: string;
@@ -27,12 +35,11 @@ export class AppDef implements HostedApp {
   startParams?: Record<string, string | undefined> | undefined;
   ide = false;
   mode?: AppConfig['mode'];
-  /** Saves the list. */
-  readonly save: () => void;
+  readonly owner: Owner;
 
-  constructor(config: AppConfig, isStored: boolean, save: () => void) {
+  constructor(config: AppConfig, isStored: boolean, owner: Owner) {
     this.name = config.name;
-    this.save = save;
+    this.owner = owner;
     this.change(config, isStored);
   }
 

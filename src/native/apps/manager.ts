@@ -1,6 +1,7 @@
 import type { ShellMessage } from '../../shared/bridge/message.ts';
 import { getMobileOperatingSystem, state } from '../state.ts';
 import { AppDef } from './app.ts';
+import { filterBoxes, removeBox, updateBox } from './box.ts';
 import { onMessage } from './channel.ts';
 import { readCustomUrl, type CustomUrl } from './custom-url.ts';
 import { readConfig } from './record.ts';
@@ -16,10 +17,15 @@ let isLoaded = false;
 
 const listKey = 'app-list';
 
+const redraw = (app: AppDef): void => updateBox(app, deleteApp);
+const owner = { save: saveApps, redraw };
+
 function loadApps(): void {
+  for (const app of apps.values()) removeBox(app);
   apps = new Map();
   for (const entry of storedList()) add(entry, true);
   isLoaded = true;
+  for (const app of apps.values()) redraw(app);
 }
 
 function storedList(): unknown[] {
@@ -42,7 +48,7 @@ function add(entry: unknown, isOwn: boolean): void {
   if (!config) return console.warn('An entry of a list names no app');
   const known = apps.get(config.name);
   if (known) known.change(config);
-  else apps.set(config.name, new AppDef(config, isOwn, saveApps));
+  else apps.set(config.name, new AppDef(config, isOwn, owner));
 }
 
 /** Takes a list of apps over. With `reset` it replaces the one before: apps that it does not name are no longer shown. */
@@ -54,6 +60,7 @@ function changeApps(list: readonly unknown[], { reset = false, isOwn = false } =
     const { ide, root } = (entry ?? {}) as { ide?: unknown; root?: unknown };
     add(ide || root ? entry : { ...(entry as object), visible: true }, isOwn);
   }
+  for (const app of apps.values()) redraw(app);
   saveApps();
 }
 
@@ -61,6 +68,7 @@ function deleteApp(name: string): void {
   const app = apps.get(name);
   if (!app) return;
   app.stop();
+  removeBox(app);
   apps.delete(name);
   saveApps();
   if (!app.record.online) {
@@ -184,6 +192,11 @@ export const AppMan = {
     for (const app of apps.values()) app.updateParams(params);
     localStorage.setItem('app-params', JSON.stringify(params));
   },
+  /** Shows the apps whose names hold the text. */
+  filterApps: (text: string): void => filterBoxes(apps.values(), text),
+  redraw(): void {
+    for (const app of apps.values()) redraw(app);
+  },
   isLoading: (): boolean => [...apps.values()].some((app) => app.isLoading()),
   disableBackButton,
   receiveMessage,
@@ -191,4 +204,6 @@ export const AppMan = {
   handleOpenURL,
   /** The console account names an app for a custom address. */
   installByUrl(_params: CustomUrl['params']): void {},
+  /** An app has come by a custom address. */
+  onInstalled(): void {},
 };

@@ -6,6 +6,7 @@ import { setText, t } from '../page/texts.ts';
 import * as plugins from '../plugins/manager.ts';
 import { isIOS, state } from '../state.ts';
 import type { AppDef } from './app.ts';
+import { closeSockets, containerOf, startInPlace, tellEnd } from './in-place.ts';
 import { findInstalled, startPage } from './install.ts';
 import { emptyRecord } from './record.ts';
 
@@ -25,9 +26,9 @@ export function start(app: AppDef, params: AppDef['startParams']): void {
   app.startParams = params;
   const { run } = app;
   if (run.at === 'starting' || run.at === 'running') {
-    if (app.record.online) reload(app, run.frame as HTMLIFrameElement);
+    if (app.record.online && !app.isInPlace()) reload(app, run.frame as HTMLIFrameElement);
     passParams(app);
-  } else if (canStart(app)) open(app);
+  } else if (canStart(app)) (app.isInPlace() ? openHere : open)(app);
 }
 
 /** An online app needs the network, an offline one its package; while that is replaced, neither the old nor the new will do. */
@@ -45,6 +46,7 @@ function open(app: AppDef): void {
       if (app.run.at === 'off' || app.run.frame !== frame) return;
       frame.src = address;
       document.body.append(frame);
+      app.owner.redraw(app);
       const { kick, online } = app.record;
       if (kick && online && isIOS()) {
         setTimeout(() => {
@@ -54,6 +56,14 @@ function open(app: AppDef): void {
     },
     (error) => console.error(`${app.name} can't start:`, error),
   );
+}
+
+/** Opens the app in the launcher's own page. */
+function openHere(app: AppDef): void {
+  const container = containerOf(app);
+  app.run = { at: 'starting', frame: container };
+  app.owner.redraw(app);
+  startInPlace(app, container).catch((error) => console.error(`${app.name} can't start:`, error));
 }
 
 async function addressOf(app: AppDef): Promise<string> {
@@ -73,7 +83,7 @@ async function installedFolder(app: AppDef): Promise<string | undefined> {
     const { version, buildDate } = emptyRecord;
     app.record = { ...app.record, version, buildDate, dir: '', installed: app.root };
   }
-  app.save();
+  app.owner.save();
   return found?.address;
 }
 
@@ -107,6 +117,7 @@ export function onLoad(app: AppDef, { sid }: { sid?: string | undefined } = {}):
   plugins.startApp(app);
   app.sendMessage({ obj: 'device-ui', id: 'startGuests' });
   passParams(app);
+  app.owner.redraw(app);
 }
 
 /** Ends the app, which may have asked for it itself. */
@@ -129,11 +140,18 @@ export function stop(app: AppDef, byItself: boolean): void {
   };
   app.run = { at: 'leaving', frame: run.frame, finish };
   plugins.stopApp(app);
+  if (app.isInPlace()) tellEnd();
 }
 
 /** Takes the app out of the page. The first app starts again with the launcher, unless its package is being replaced. */
 function remove(app: AppDef, frame: HTMLElement): void {
   frame.remove();
   app.run = { at: 'off' };
-  if ((app.root || app.isInPlace()) && app.installing.at !== 'work') restart();
+  app.owner.redraw(app);
+  if (!app.root && !app.isInPlace()) return;
+  closeSockets();
+  if (app.installing.at === 'work') return;
+  // The preview's connection ends with this page; the next one opens it again.
+  if (app.ide && state.isPreviewing) sessionStorage.setItem('reconnect', 'true');
+  restart();
 }

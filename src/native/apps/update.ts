@@ -15,6 +15,7 @@ const pause = 500;
 export async function runInstall(app: AppDef, next: Build): Promise<void> {
   const { root } = app;
   app.installing = { at: 'work', next };
+  queueMicrotask(() => app.owner.redraw(app)); // a new app may not be in its list yet
   if (root) {
     setWaitMode(true, state.config.strings['upgrading-app-HTML']);
     stop(app, false);
@@ -32,7 +33,8 @@ export async function runInstall(app: AppDef, next: Build): Promise<void> {
     if (root) giveUp(app.name, next);
   }
   setWaitMode(false);
-  app.save();
+  app.owner.save();
+  app.owner.redraw(app);
   if (app.installing.at === 'rest') {
     await phone.cache.clear().catch((error) => console.warn('The cache was not cleared:', error));
   }

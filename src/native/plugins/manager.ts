@@ -1,5 +1,6 @@
 import type { DeviceCommand } from '../../shared/bridge/message.ts';
 import { bridges, type Bridge, type HostedApp, type PhoneRequest } from '../../shared/bridge/phone.ts';
+import { loadScript } from '../page/load.ts';
 import { hold, releaseAll, releaseOne } from './held.ts';
 
 /** The one door between the apps and the bridges to the phone's plugins. */
@@ -14,6 +15,7 @@ export async function loadBridges(keys: readonly string[], home = 'js/plugins/')
     ...[...before].map(start),
     ...keys.map(async (key) => {
       const name = bridgeName(key);
+      // A missing script is no fault: the configuration also names plugins that this launcher lacks.
       await inTime(name, loadScript(`${home}${key.toLowerCase()}.js`));
       if (!before.has(name)) await start(name);
     }),
@@ -21,16 +23,6 @@ export async function loadBridges(keys: readonly string[], home = 'js/plugins/')
 }
 
 const bridgeName = (key: string): string => key.charAt(0).toUpperCase() + key.slice(1);
-
-/** A missing script is no fault: the configuration also names plugins that this launcher lacks. */
-function loadScript(address: string): Promise<void> {
-  return new Promise((resolve) => {
-    const script = document.createElement('script');
-    script.onload = script.onerror = () => resolve();
-    script.src = address;
-    document.body.append(script);
-  });
-}
 
 async function start(name: string): Promise<void> {
   if (Object.hasOwn(bridges, name)) await inTime(name, (async () => bridges[name]!.start?.())());

@@ -41,6 +41,12 @@ export interface PhoneHost {
     /** Requests that the web view refuses to other origins. */
     get(url: string): Promise<{ status: number; data: string }>;
   };
+  /** The phone's protected store of secrets. */
+  readonly keys?: {
+    get(name: string): Promise<string | undefined>;
+    set(name: string, value: string): Promise<void>;
+    remove(name: string): Promise<void>;
+  };
   /** A web server on the phone that serves the data folder to iPhones' web views. */
   readonly localServer?: {
     port(): Promise<number | string>;

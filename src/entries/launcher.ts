@@ -1,6 +1,8 @@
 import { bridges } from '../shared/bridge/phone.ts';
 import { AppDef } from '../native/apps/app.ts';
 import { AppMan } from '../native/apps/manager.ts';
+import { LumAPI } from '../native/account/client.ts';
+import { TH } from '../native/page/touch.ts';
 import { PlugMan } from '../native/plugins/manager.ts';
 import { init } from '../native/start.ts';
 import { state } from '../native/state.ts';
@@ -15,6 +17,8 @@ Object.assign(globalThis, {
   PlugMan,
   AppMan,
   AppDef,
+  LumAPI,
+  TH,
   Plugin: bridges,
   handleOpenURL: AppMan.handleOpenURL,
 });

@@ -70,11 +70,11 @@ async function findLocalServer(): Promise<void> {
   for (;;) {
     const [port, token] = await Promise.all([server.port(), server.token()]);
     if (port && token) {
-      console.log('Local web server port =', port);
+      console.log(`Local web server port = ${port}`);
       Object.assign(localServer, { port, token });
       return;
     }
-    console.log('WKWebView port not acquired, delaying start');
+    console.log('WKWebVIew port not acquired, delaying pluginComplete');
     await new Promise((done) => setTimeout(done, serverDelay));
   }
 }

@@ -17,7 +17,7 @@ export const appName = 'CorvalleApp';
 
 export interface LauncherHost extends ClubHost {
   origin: string;
-  /** What the launcher's distribution server has, by address; a text or bytes. */
+  /** What the launcher's distribution server has, by address, and as "more settings" a script behind the launcher's own. */
   readonly served: Map<string, string | Uint8Array>;
   /** Opens the launcher on a phone of its own, or on one that has been there before. */
   open(context?: BrowserContext): Promise<Page>;
@@ -32,7 +32,7 @@ export async function useLauncher(): Promise<LauncherHost> {
     if (address === '/params.json') return JSON.stringify({ syncServerUrl: clubOrigin });
     if (address === '/js/config.js') {
       const text = await readFile(`${built}${address}`, 'utf8');
-      return text.replace(/http[^"]+\/phone\//g, `${origin}/`);
+      return text.replace(/http[^"]+\/phone\//g, `${origin}/`) + (served.get('more settings') ?? '');
     }
     if (address === `/apps/${appName}/client/classes.js`) {
       const text = await readFile(`${built}${address}`, 'utf8');
@@ -86,7 +86,7 @@ export async function press(frame: Frame, text: string): Promise<void> {
 export async function logIn(frame: Frame, { email, password }: Login): Promise<void> {
   await press(frame, 'Login');
   await frame.getByLabel('E-mail').fill(email);
-  await frame.getByLabel('Password', { exact: true }).fill(password);
+  await frame.getByLabel('Password', { exact: true }).locator('visible=true').fill(password);
   await press(frame, 'Accedi');
   await press(frame, 'ACCETTO');
   await frame.locator('ion-tabs').waitFor();

@@ -1,5 +1,6 @@
 import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import type { PhoneHost } from './host.ts';
+import { servedAddress } from './local-server.ts';
 
 /** The hybrid host's plugins, which put themselves on the page's globals at device-ready. */
 
@@ -121,7 +122,7 @@ export const cordovaHost: PhoneHost = {
       const address = kind === 'data' ? dataDirectory : cacheDirectory;
       return ask((ok, fail) => plugins.resolveLocalFileSystemURL(address, ok, fail));
     },
-    addressOf: (entry) => entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/'),
+    addressOf: (entry) => servedAddress(entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/')),
   },
   http: {
     get: (url) =>

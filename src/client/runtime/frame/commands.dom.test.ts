@@ -43,6 +43,20 @@ test('a named window is opened once and closed by its name', () => {
   expect(open({})).toEqual({ res: false, cbId: 'c' });
 });
 
+test("a launcher gets whole addresses, since it is not at the app's place", () => {
+  const { device } = server.frame;
+  vi.spyOn(device, 'hasNativeShell').mockReturnValue(true);
+  Object.assign(device, { isMobile: true });
+  const post = vi.spyOn(device, 'post').mockImplementation(() => {});
+  for (const href of ['resources/x.pdf', 'https://x.test/y', 'mailto:a@b.it'])
+    server.send({ id: 'open', cnt: { href } });
+  expect(post.mock.calls.map(([message]) => (message as any).cnt.href)).toEqual([
+    new URL('resources/x.pdf', document.baseURI).href,
+    'https://x.test/y',
+    'mailto:a@b.it',
+  ]);
+});
+
 test('cookies stay in the page, or with the shell where it keeps them', () => {
   vi.useFakeTimers({ now: 0 });
   const written = vi.spyOn(document, 'cookie', 'set');

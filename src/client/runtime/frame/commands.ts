@@ -62,7 +62,13 @@ export function open(frame: MainFrame, content: OpenCommand): void {
   } else if (content.href) {
     const { href, target } = inApp(abs(content.href), content.target, inShell, operatingSystem);
     if (inShell) {
-      frame.device.post({ obj: 'device-inappbrowser', id: 'open', cnt: { ...content, href, target } });
+      // The launcher knows nothing of the app's own place.
+      const absolute = /^[a-z][\w+.-]*:/i.test(href) ? href : new URL(href, document.baseURI).href;
+      frame.device.post({
+        obj: 'device-inappbrowser',
+        id: 'open',
+        cnt: { ...content, href: absolute, target },
+      });
       result = true;
     } else {
       const opened = window.open(href, target, options);

@@ -157,10 +157,28 @@ async function launcherFonts() {
   return sheet;
 }
 
+/** How the push service knows the Android app. Without it the app can be built, but gets no pushes. */
+async function pushClient() {
+  const { PUSH_ANDROID_CLIENT } = process.env;
+  const [, id] = /<widget id="([^"]+)"/.exec(await readFile('phone/config.xml', 'utf8'));
+  const placeholder = {
+    project_info: { project_number: '0', project_id: 'none' },
+    client: [
+      {
+        client_info: { mobilesdk_app_id: '1:0:android:0', android_client_info: { package_name: id } },
+        api_key: [{ current_key: 'none' }],
+      },
+    ],
+    configuration_version: '1',
+  };
+  const content = PUSH_ANDROID_CLIENT ? await readFile(PUSH_ANDROID_CLIENT) : JSON.stringify(placeholder);
+  await write('phone/google-services.json', content);
+}
+
 /** Comes last, when the app's own files are there. */
 export async function phoneFiles(minify) {
   const host = await hostAddress();
-  const [settings] = await Promise.all([appPackage(host), launcherScripts(minify)]);
+  const [settings] = await Promise.all([appPackage(host), launcherScripts(minify), pushClient()]);
   const config = { launcherID: launcherId(host), ...settings };
   await write(`${launcher}/js/config.js`, `Object.assign(Shell.config, ${JSON.stringify(config)});\n`);
   const sheet = await styleSheet('src/native/page/launcher.css', minify);

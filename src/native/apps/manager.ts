@@ -40,7 +40,11 @@ function storedList(): unknown[] {
 
 function saveApps(): void {
   const entries = [...apps.values()].map((app) => app.getConfig()).filter(Boolean);
-  localStorage.setItem(listKey, JSON.stringify(entries));
+  try {
+    localStorage.setItem(listKey, JSON.stringify(entries));
+  } catch (error) {
+    console.error('The list of apps was not stored:', error); // the apps run without it
+  }
 }
 
 function add(entry: unknown, isOwn: boolean): void {

@@ -76,7 +76,17 @@ async function addressOf(app: AppDef): Promise<string> {
 /** Nothing for the app that came with the launcher. The phone may have moved, or lost, what was installed. */
 async function installedFolder(app: AppDef): Promise<string | undefined> {
   if (!app.record.dir) return undefined;
-  const found = await findInstalled(app.name);
+  let found: Awaited<ReturnType<typeof findInstalled>>;
+  try {
+    found = await findInstalled(app.name);
+  } catch (error) {
+    if (!app.root) throw error;
+    console.error(
+      'The installed package is out of reach; the one that came with the launcher starts:',
+      error,
+    );
+    return undefined;
+  }
   if (found) app.record = { ...app.record, ...found.build, dir: found.address };
   else {
     console.warn(`The package of ${app.name} is gone`);

@@ -314,5 +314,10 @@ type AsksOf<P> = P extends PluginName
   : never;
 type SendsOf<P> = P extends keyof ClientCommands ? keyof ClientCommands[P] : never;
 
+/** The server side does these itself; no phone hears of them. */
+type ServerOwn = 'push' | 'generateKeys';
+
 /** All that a phone may be asked to do for a plugin. */
-export type CommandName<P extends PluginName | keyof ClientCommands> = AsksOf<P> | SendsOf<P>;
+export type CommandName<P extends PluginName | keyof ClientCommands> =
+  | Exclude<AsksOf<P>, ServerOwn>
+  | SendsOf<P>;

@@ -1,6 +1,5 @@
 import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import type { PhoneHost } from './host.ts';
-import { servedAddress } from './local-server.ts';
 
 /** The hybrid host's plugins, which put themselves on the page's globals at device-ready. */
 
@@ -122,7 +121,7 @@ export const cordovaHost: PhoneHost = {
       const address = kind === 'data' ? dataDirectory : cacheDirectory;
       return ask((ok, fail) => plugins.resolveLocalFileSystemURL(address, ok, fail));
     },
-    addressOf: (entry) => servedAddress(entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/')),
+    addressOf: (entry) => entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/'),
   },
   http: {
     get: (url) =>

@@ -18,7 +18,13 @@ const config = {
   lumRecoverCmd: '/console/recover',
 };
 const apps = [
-  { name: 'Calendar', title: '<b>Calendar</b><img src=x onerror=alert(1)>', online: true, url: '/hello.html', removable: true },
+  {
+    name: 'Calendar',
+    title: '<b>Calendar</b><img src=x onerror=alert(1)>',
+    online: true,
+    url: '/hello.html',
+    removable: true,
+  },
   { name: 'Local', title: 'Local', url: '/missing.zip' },
 ];
 
@@ -54,7 +60,8 @@ describeOnPhone('the launcher of a console account', () => {
       [...body.matchAll(/name="(\w+)"\r\n\r\n(.*?)\r\n/g)].map(([, name, value]) => [name!, value!]),
     );
     asked.push(fields);
-    if (route.request().url().endsWith('/recover')) return route.fulfill({ status: 502, body: '<h1>Bad gateway</h1>' });
+    if (route.request().url().endsWith('/recover'))
+      return route.fulfill({ status: 502, body: '<h1>Bad gateway</h1>' });
     if (fields['password'] === 'right' || fields['autk']) {
       return route.fulfill({ json: { apps, autk: 'token-1' } });
     }

@@ -10,7 +10,6 @@ describeOnPhone("the club in the launcher's own page", { timeout: 120_000 }, () 
     const faults: string[] = [];
     page.on('pageerror', ({ message }) => void faults.push(message));
     await page.locator('#app-ui.effect-fadeIn').waitFor();
-    await page.screenshot({ path: '/tmp/lt/p1.png' });
     await logIn(page.mainFrame(), phone.member);
     await shown(page.mainFrame(), 'Bacheca').waitFor();
     await page.evaluate(`AppMan.stopApp('CorvalleApp')`);

@@ -29,7 +29,8 @@ lend({
   },
   transfer: { download: async (url, to) => writeFile(to, new Blob([downloads[url]!() as BlobPart])) },
   zip: {
-    unzip: async (file, folder) => unpack(await bytesOf(await ask((ok, fail) => file.file(ok, fail))), folder),
+    unzip: async (file, folder) =>
+      unpack(await bytesOf(await ask((ok, fail) => file.file(ok, fail))), folder),
   },
 });
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { appIn, describeOnPhone, logIn, shown, useLauncher } from './launcher.ts';
+import { appIn, describeOnPhone, logIn, press, shown, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
@@ -10,7 +10,14 @@ describeOnPhone('the club on a phone', { timeout: 120_000 }, () => {
     page.on('pageerror', ({ message }) => void faults.push(message));
     const app = await appIn(page);
     const logo = app.locator('img:visible').first();
-    await expect.poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await expect
+      .poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth))
+      .toBeGreaterThan(0);
+
+    await press(app, 'Registrati');
+    await shown(app, 'Login').waitFor({ state: 'detached' });
+    await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
+
     await logIn(app, phone.member);
     await shown(app, 'Bacheca').waitFor();
 

@@ -8,7 +8,8 @@ import { cameToRest } from '../setup/ion-browser.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 
 const hasHost = existsSync('phone/platforms/browser');
-if (!hasHost) console.warn('The hybrid host is not installed: tests on it are left out. `npm run phone` fetches it.');
+if (!hasHost)
+  console.warn('The hybrid host is not installed: tests on it are left out. `npm run phone` fetches it.');
 
 /** For tests in the real hybrid host. Without it they are skipped, but never where a green run has to mean something. */
 export const describeOnPhone = hasHost || process.env['CI'] === 'true' ? describeInChromium : describe.skip;

@@ -14,7 +14,9 @@ describeOnPhone('the launcher as a preview', () => {
 
   test('introduces itself to the design environment, and runs the app that this names', async () => {
     const started = `<h1>Preview</h1><script>parent.postMessage({ viewmsg: 'appStarted', params: {} }, '*')</script>`;
-    const ide = http.createServer((_, response) => response.setHeader('content-type', 'text/html').end(started));
+    const ide = http.createServer((_, response) =>
+      response.setHeader('content-type', 'text/html').end(started),
+    );
     const sockets = new Server(ide, { cors: { origin: '*' } });
     let socket: Socket | undefined;
     const greetings: unknown[] = [];
@@ -42,7 +44,12 @@ describeOnPhone('the launcher as a preview', () => {
     await page.locator('#btn-connect').click();
     await page.getByText('Waiting for a preview...').waitFor();
     await vi.waitUntil(() => greetings.length);
-    const data = { userName: 'anna', deviceName: 'Browser', deviceType: 'smartphone', deviceUuid: expect.any(String) };
+    const data = {
+      userName: 'anna',
+      deviceName: 'Browser',
+      deviceType: 'smartphone',
+      deviceUuid: expect.any(String),
+    };
     expect(greetings).toEqual([{ type: 'handShake', data }]);
 
     socket!.emit('startApp', '/app?mode=online');

@@ -36,4 +36,3 @@ export async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise
     }),
   );
 }
-

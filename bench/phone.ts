@@ -112,6 +112,9 @@ export async function measurePhone(): Promise<Figure[]> {
       alone.push(await startAlone(page, origin));
     }
     await start(page, origin);
+    await page.waitForTimeout(2000); // the app has more to do than to show its screen
+    const answers: number[] = [];
+    for (let i = 0; i < 5; i++) answers.push(await ask(page));
     const content = (await readFile(archive)).toString('base64');
     const updates = [];
     for (let i = 0; i < 3; i++) updates.push(await install(page, content));
@@ -125,7 +128,7 @@ export async function measurePhone(): Promise<Figure[]> {
       },
       {
         what: 'phone: a request of the app and its answer',
-        measured: await ask(page),
+        measured: median(answers),
         limit: 0.3,
         unit: 'ms',
       },

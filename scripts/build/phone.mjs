@@ -55,8 +55,22 @@ async function packageFiles() {
   await add('dist/www', 'client', (name) => notOnPhones.test(name) || name.startsWith('resources/'));
   await add('dist/www/resources', 'resources');
   await add('dist/server', 'server');
+  for (const name of files.keys()) if (isUnused(files, name)) files.delete(name);
   return new Map([...files].sort(([one], [other]) => (one < other ? -1 : 1)));
 }
+
+/** Outside libraries that no screen asks for, but for the map's, and letters that phones get in a newer form. */
+function isUnused(files, name) {
+  const library = /^client\/objects\/wrappers\/(?!map\/)/;
+  return (library.test(name) && !asksForLibraries(files)) || (/\.woff$/.test(name) && files.has(`${name}2`));
+}
+
+/** The list that names their scripts comes into the app's code with the first screen that has such a widget. */
+const asksForLibraries = (files) =>
+  [...files].some(
+    ([name, content]) =>
+      (name.startsWith('server/') || name === 'client/appserver.js') && content.includes('objects/wrappers/'),
+  );
 
 /** Launchers look for the start page in what they have unpacked. It comes last: an archive that was cut off lacks it. */
 const startPage = 'client/offlineLocal.html';

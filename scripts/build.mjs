@@ -157,6 +157,10 @@ async function databases() {
   }
 }
 
+/** What the server side of a page loads when it first needs it. */
+const libraries = () =>
+  cp('node_modules/papaparse/papaparse.min.js', out('server', 'papaparse', 'papaparse.min.js'));
+
 /** The app's own files, under the names by which its code asks for them. */
 async function resources() {
   const names = await readFile('src/app/resources.ts', 'utf8');
@@ -204,7 +208,7 @@ async function clientPage() {
 }
 
 await mkdir(out('www'), { recursive: true }); // copying folders side by side, two would make it
-await Promise.all([programs(), pages(), databases(), styles(), resources(), htmlPages()]);
+await Promise.all([programs(), pages(), databases(), libraries(), styles(), resources(), htmlPages()]);
 await clientPage();
 await phoneFiles(minify);
 console.log(`Built in ${Math.round(performance.now() - started)} ms`);

@@ -9,6 +9,7 @@ import { RemElem } from '../server/core/ui/rem-elem.ts';
 import { scanAfterWork } from '../server/core/ui/observe/observer.ts';
 import '../server/core/ui/view.ts';
 import '../server/crypt/crypt.ts';
+import { Papaparse } from '../server/csv.ts';
 import { SQLite } from '../server/database/drivers/sqlite/sqlite.ts';
 import { webStore } from '../server/database/drivers/sqlite/web-store.ts';
 import '../server/datamap/register.ts';
@@ -20,6 +21,7 @@ import { keepFilesInPage } from '../server/fs/page.ts';
 import { place } from '../server/sync/place.ts';
 import '../server/sync/register.ts';
 import '../server/sync-legacy/register.ts';
+import { csvScript } from '../web/csv-script.ts';
 import { pageFiles } from '../web/files/page-files.ts';
 import { openLinkSocket } from '../web/link-socket.ts';
 
@@ -39,6 +41,7 @@ if (!RemElem.useProxy) scanAfterWork();
 startServerApp();
 keepFilesInPage(pageFiles(() => Client.resourceOrigin ?? location.origin));
 SQLite.openInPage = webStore(startDatabases);
+Papaparse.place = { fetch: csvScript(() => addressOf('../server/papaparse/papaparse.min.js').href) };
 const [, servedApp] = /^\/([^/]+)\/client\//.exec(location.pathname) ?? [];
 Object.assign(place, {
   openSocket: openLinkSocket,
@@ -49,9 +52,14 @@ joinServer(App as unknown as ServerSide);
 Object.assign(App, { place }); // a phone's package tells there which host it comes from
 Object.assign(globalThis, { App, t });
 
+/** A file of the app, named from the folder of its client. */
+function addressOf(file: string): URL {
+  return new URL(file, Client.resourceHome ?? document.baseURI);
+}
+
 /** The worker that keeps the page's databases. Its name tells them from those of other apps. */
 function startDatabases(): Worker {
-  const address = new URL('sqlite-worker.js', Client.resourceHome ?? document.baseURI);
+  const address = addressOf('sqlite-worker.js');
   const [folder = ''] = address.pathname.split('/').slice(-3); // the app's, which holds that of the client
   return new Worker(address, { type: 'module', name: Client.resourceName ?? folder });
 }

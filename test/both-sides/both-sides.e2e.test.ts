@@ -97,4 +97,27 @@ describeInChromium('a page with both sides', () => {
     await page.getByText('Welcome back, Anna').waitFor();
     expect(faults).toEqual([]);
   });
+
+  test('fetches its CSV parser when that is first used', async () => {
+    const page = await open('/www/offline.html');
+    await page.getByText('Anna').waitFor();
+    const seen = await page.evaluate(async () => {
+      const { Papaparse } = (globalThis as unknown as { App: { Papaparse: typeof CsvParser } }).App;
+      const csv = new Papaparse();
+      const init = (): Promise<unknown> => new Promise((done) => csv.init((_, error) => done(error)));
+      const early = await new Promise((done) =>
+        csv.parseFile({}, undefined, (_, error) => done(error?.message)),
+      );
+      await Promise.all([init(), init()]);
+      return [early, csv.parseString('a,b').data, document.querySelectorAll('#csv-parser').length];
+    });
+    expect(seen).toEqual(["Paparse isn't initialized", [['a', 'b']], 1]);
+  });
 });
+
+/** As the page's own code sees it, with callbacks. */
+declare class CsvParser {
+  init(done: (result: unknown, error?: unknown) => void): void;
+  parseString(text: string): { data: unknown };
+  parseFile(file: unknown, config: unknown, done: (result: unknown, error?: Error) => void): void;
+}

@@ -13,20 +13,27 @@ interface Call {
 /** By the id that the answer carries. */
 const calls = new Map<string, Call>();
 
-/** Sends a connector a command and gives its result. */
-export function callConnector({ conn, key, data }: Omit<ConnectorRequest, 'type'>): Promise<unknown> {
+/** Sends a connector a command; the answer may hold a result beside an error. */
+export function askConnector(
+  { conn, key, data }: Omit<ConnectorRequest, 'type'>,
+  answer: Call['answer'],
+): void {
   const cbid = generateUID24();
-  return new Promise((resolve, reject) => {
-    const answer: Call['answer'] = ({ result, error }) => {
+  calls.set(cbid, { connector: conn, answer });
+  host.send({
+    type: 'ccm',
+    cnt: { conn, type: 'remoteCmd', ...(key === undefined ? {} : { key }), data: { ...data, cbid } },
+  });
+}
+
+/** Sends a connector a command and gives its result. */
+export function callConnector(request: Omit<ConnectorRequest, 'type'>): Promise<unknown> {
+  return new Promise((resolve, reject) =>
+    askConnector(request, ({ result, error }) => {
       if (error) reject(new Error(error));
       else resolve(result);
-    };
-    calls.set(cbid, { connector: conn, answer });
-    host.send({
-      type: 'ccm',
-      cnt: { conn, type: 'remoteCmd', ...(key === undefined ? {} : { key }), data: { ...data, cbid } },
-    });
-  });
+    }),
+  );
 }
 
 /** Takes a connector's answer; one that nobody waits for is dropped. */

@@ -9,6 +9,7 @@ import './mail/mailer.ts';
 import { nodeEngine } from './node-crypt.ts';
 import { printData, printURL } from './pdf/pdf.ts';
 import { generateKeys, push } from './push/push.ts';
+import './pubsub.ts';
 import { RemotePlugin } from './remote-plugin.ts';
 import './secret-keeper.ts';
 

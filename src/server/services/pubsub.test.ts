@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { freePort } from '../../../test/setup/ports.ts';
+import { describeWith, startServer } from '../../../test/setup/programs.ts';
+import { FakeClient, startProcess } from '../../../test/setup/session.ts';
+import { View } from '../core/ui/view.ts';
+import { Pubsub } from './pubsub.ts';
+
+let view: View;
+
+beforeAll(async () => {
+  startProcess();
+  const client = new FakeClient();
+  await client.start();
+  view = new View(client.session);
+});
+
+function join(topic: string | undefined, port: number, password?: string): [Pubsub, unknown[][]] {
+  const element = new Pubsub(view, { name: 'news', topic, port, password });
+  const heard: unknown[][] = [];
+  element.onMessage = (...message) => void heard.push(message);
+  return [element, heard];
+}
+const connected = (element: Pubsub): Promise<void> =>
+  new Promise((done, fail) => element.connect((_, error) => (error ? fail(error as Error) : done())));
+
+describeWith('redis-server', 'redis-server')('on a Redis server', () => {
+  let port: number;
+  let stop: () => Promise<void>;
+  beforeAll(async () => {
+    port = await freePort();
+    stop = await startServer(
+      'redis-server',
+      ['--port', `${port}`, '--save', '', '--requirepass', 'right'],
+      port,
+    );
+  });
+  afterAll(() => stop?.());
+
+  test('elements hear each other, not themselves, and only on their topic', async () => {
+    const [[anna, toAnna], [eva, toEva]] = [join('rides', port, 'right'), join('meetings', port, 'right')];
+    await Promise.all([connected(anna), connected(eva)]);
+    eva.chgProp({ name: 'topic', value: 'rides' });
+    eva.chgProp({ name: 'host', value: '' });
+    eva.sendMessage({ km: 12 });
+    await vi.waitFor(() => expect(toAnna).toEqual([[eva.pubID, { km: 12 }]]));
+    anna.sendMessage('Ciao');
+    await vi.waitFor(() => expect(toEva).toEqual([[anna.pubID, 'Ciao']]));
+    expect(toAnna.length).toBe(1);
+    anna.sendMessage('The last');
+    anna.close();
+    await vi.waitFor(() => expect(toEva.length).toBe(2));
+    eva.close();
+    expect(view.app.eleMap[eva.id]).toBeUndefined();
+  });
+});
+
+test('without a topic nothing happens', () => {
+  const [element] = join(undefined, 9);
+  expect([element.connect(), element.sendMessage('x'), element.subscriber]).toEqual([
+    false,
+    false,
+    undefined,
+  ]);
+  expect(element.port).toBe(9);
+  element.close();
+});
+
+test('a server that is down is an error in time, in the log once, and never shows the password', async () => {
+  const lines = vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const [element] = join('rides', 9, 'secret');
+  const answer = connected(element).catch((error: Error) => error.message);
+  await vi.waitFor(() => expect(lines).toHaveBeenCalled());
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await answer).toBe('The Redis server 127.0.0.1:9 does not answer: connect ECONNREFUSED 127.0.0.1:9');
+  element.close();
+  vi.useRealTimers();
+  expect(lines).toHaveBeenCalledTimes(1);
+  expect(lines.mock.calls.join() + JSON.stringify({ ...element, app: 0, view: 0, parent: 0 })).not.toContain(
+    'secret',
+  );
+  lines.mockRestore();
+});

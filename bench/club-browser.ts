@@ -6,7 +6,7 @@ import type { ClubSession } from '../src/app/session.ts';
 import { handleMessage } from '../src/server/core/process/start.ts';
 import { state } from '../src/server/core/process/state.ts';
 import { Session } from '../src/server/core/session/session.ts';
-import { findChromium } from '../src/server/services/pdf/find-chromium.ts';
+import { findChromium } from '../src/server/services/pages/find-chromium.ts';
 import { outcome, withDatabase } from './database.ts';
 import { withHost } from './host.ts';
 import { usedHeap, type Figure } from './server-core.ts';

@@ -7,7 +7,7 @@ import { resources } from '../../src/app/resources.ts';
 import { Utils } from '../../src/app/services/utils.ts';
 import { state } from '../../src/server/core/process/state.ts';
 import { NodeDriver } from '../../src/server/fs/node/node-driver.ts';
-import { closeBrowser } from '../../src/server/services/pdf/chromium.ts';
+import { closeBrowser } from '../../src/server/services/pages/chromium.ts';
 import '../../src/server/services/register.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 import { textOfPdf } from '../setup/pdf-text.ts';

@@ -1,7 +1,7 @@
 import { build } from 'esbuild';
 import { chromium, type Browser } from 'playwright-core';
 import { describe } from 'vitest';
-import { findChromium } from '../../src/server/services/pdf/find-chromium.ts';
+import { findChromium } from '../../src/server/services/pages/find-chromium.ts';
 
 const executablePath = findChromium();
 const mustRun = process.env['CI'] === 'true';

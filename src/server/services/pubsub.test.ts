@@ -76,7 +76,7 @@ test('a server that is down is an error in time, in the log once, and never show
   element.close();
   vi.useRealTimers();
   expect(lines).toHaveBeenCalledTimes(1);
-  expect(lines.mock.calls.join() + JSON.stringify({ ...element, app: 0, view: 0, parent: 0 })).not.toContain(
+  expect(lines.mock.calls.join() + JSON.stringify(Object.entries(element).map(String))).not.toContain(
     'secret',
   );
   lines.mockRestore();

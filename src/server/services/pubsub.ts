@@ -60,8 +60,6 @@ export class Pubsub {
     Object.assign(this, { app, view, parent: view, name, pid, id: app.generateCounter() });
     Object.assign(this, { pubID: generateUID24(), listenerON: false });
     this.closed = this.hasFailed = false;
-    this.report = this.report.bind(this);
-    this.receive = this.receive.bind(this);
     hide(this, { values: { host: '127.0.0.1', port: 6379 } });
     for (const property of ['topic', 'port', 'host', 'password'])
       this.chgProp({ name: property, value: definition[property] });
@@ -97,7 +95,7 @@ export class Pubsub {
   /** A connected element goes over to the new topic. */
   set topic(topic: string | undefined) {
     const before = this.topic;
-    if (before) this.subscriber?.unsubscribe(before).catch(this.report);
+    if (before) this.subscriber?.unsubscribe(before).catch((error) => this.report(error));
     if (topic) this.values.topic = topic;
     this.subscribe();
   }
@@ -122,7 +120,7 @@ export class Pubsub {
       const both = [this.open(), this.open()] as const;
       [this.subscriber, this.publisher] = both;
       this.ready = Promise.all(both.map((connection) => connection.connect()));
-      this.ready.catch(this.report);
+      this.ready.catch((error) => this.report(error));
       this.subscribe();
       this.listener();
     }
@@ -136,7 +134,7 @@ export class Pubsub {
     if (!topic || !publisher) return this.refuse(done);
     const sent = publisher.publish(topic, JSON.stringify({ id: this.pubID, content: message }));
     if (done) start(this, () => this.inTime(sent), done);
-    else sent.catch(this.report);
+    else sent.catch((error) => this.report(error));
     return true;
   }
 
@@ -151,7 +149,10 @@ export class Pubsub {
   }
 
   private subscribe(): void {
-    if (this.topic) this.subscriber?.subscribe(this.topic, this.receive).catch(this.report);
+    if (this.topic)
+      this.subscriber
+        ?.subscribe(this.topic, (text) => this.receive(text))
+        .catch((error) => this.report(error));
   }
 
   private receive(text: string): void {
@@ -173,13 +174,13 @@ export class Pubsub {
   // ---- The server ----
 
   private open(): Connection {
-    const { createClient } = createRequire(import.meta.url)('@redis/client') as {
+    const redis = createRequire(import.meta.url)('@redis/client') as {
       createClient(options: object): Connection;
     };
     const { host, port, password } = this;
     const socket = { host, port, connectTimeout: patience };
-    const connection = createClient({ socket, password, commandsQueueMaxLength: mostWaiting });
-    connection.on('error', this.report); // unheard, it would end the process
+    const connection = redis.createClient({ socket, password, commandsQueueMaxLength: mostWaiting });
+    connection.on('error', (error) => this.report(error)); // unheard, it would end the process
     return connection;
   }
 

@@ -30,4 +30,11 @@ export const settings = {
     /** Whom the browsers' push services may write to. */
     contact: env['PUSH_CONTACT'] || 'mailto:noreply@localhost',
   },
+
+  images: {
+    /** GraphicsMagick's program. */
+    program: env['IMAGE_TOOL'] || 'gm',
+    /** Larger pictures are refused: they would fill the memory. */
+    mostPixels: Number(env['IMAGE_PIXELS']) || 60_000_000,
+  },
 };

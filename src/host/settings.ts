@@ -82,6 +82,15 @@ const services = [
   'PUSH_IOS_KEY',
   'PUSH_CONTACT',
   'CHROMIUM',
+  'IMAGE_TOOL',
+  'IMAGE_PIXELS',
+  'GOOGLE_CONSENT_URL',
+  'GOOGLE_TOKEN_URL',
+  'GOOGLE_MAIL_URL',
+  'GOOGLE_SCRIPT_URL',
+  'GOOGLE_DRIVE_URL',
+  'PAYMENTS_URL',
+  'PAYMENTS_VERSION',
 ];
 
 /** Reads and checks all settings; a wrong one ends the start with its name. */

@@ -34,18 +34,29 @@ export function start<T>(owner: object, work: () => Promise<T>, done?: Resumer<T
 const takeCallback = (args: unknown[]): Resumer<any> | undefined =>
   typeof args.at(-1) === 'function' ? (args.pop() as Resumer<any>) : undefined;
 
-/** A base class with operations of these names; `run` does the work of them all. */
-export function withOperations<Operations, Self extends object = object>(
-  names: readonly string[],
-  run: (self: Self, name: string, args: unknown[], done?: Resumer<any>) => Waiting<unknown>,
-): new () => Operations {
-  class Operated {}
+type Run<Self> = (self: Self, name: string, args: unknown[], done?: Resumer<any>) => Waiting<unknown>;
+
+/** Gives a class operations of these names; `run` does the work of them all. */
+export function defineOperations<Self extends object>(
+  owner: { prototype: Self },
+  names: Iterable<string>,
+  run: Run<Self>,
+): void {
   for (const name of names) {
     const value = function (this: Self, ...args: unknown[]): Waiting<unknown> {
       const done = takeCallback(args);
       return run(this, name, args, done);
     };
-    Object.defineProperty(Operated.prototype, name, { value, writable: true, configurable: true });
+    Object.defineProperty(owner.prototype, name, { value, writable: true, configurable: true });
   }
+}
+
+/** A base class that has such operations; their types are told apart from their work. */
+export function withOperations<Operations, Self extends object = object>(
+  names: Iterable<string>,
+  run: Run<Self>,
+): new () => Operations {
+  class Operated {}
+  defineOperations(Operated as unknown as { prototype: Self }, names, run);
   return Operated as new () => Operations;
 }

@@ -37,4 +37,17 @@ export const settings = {
     /** Larger pictures are refused: they would fill the memory. */
     mostPixels: Number(env['IMAGE_PIXELS']) || 60_000_000,
   },
+  google: {
+    /** Where the owner of an account lets the app in, and where it gets its tokens. */
+    consent: env['GOOGLE_CONSENT_URL'] || 'https://accounts.google.com/o/oauth2/v2/auth',
+    token: env['GOOGLE_TOKEN_URL'] || 'https://oauth2.googleapis.com/token',
+    mail: env['GOOGLE_MAIL_URL'] || 'https://gmail.googleapis.com',
+    script: env['GOOGLE_SCRIPT_URL'] || 'https://script.googleapis.com',
+    drive: env['GOOGLE_DRIVE_URL'] || 'https://www.googleapis.com',
+  },
+  payments: {
+    url: env['PAYMENTS_URL'] || 'https://api.stripe.com',
+    /** The version of the service whose parameters the app uses; without one it is the account's own. */
+    version: env['PAYMENTS_VERSION'],
+  },
 };

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { File } from '../../fs/file.ts';
 import { failureText } from '../failure-text.ts';
+import { patience } from '../rest.ts';
 import type { Attachment } from './record.ts';
 
 /** Content that is found at an address. */
@@ -10,23 +11,47 @@ export interface LinkedContent {
   fileName?: string;
 }
 
-/** Reads a file of the app; at once, so that a mail that is sent on the next line has it. */
-export function fileContent(file: File): Buffer {
-  const place = file.fs.fullPathOf?.(file);
-  if (!place) throw new Error('Invalid file path');
-  return readFileSync(place);
+export interface AttachedContent {
+  bytes: Buffer;
+  /** As the place says that it comes from. */
+  type?: string | undefined;
 }
 
-export async function linkedContent({ url }: LinkedContent): Promise<Buffer> {
+/**
+ * Reads a file of the app, at once, so that a mail that is sent on the next line has it; or fetches what is found at an
+ * address.
+ */
+export function contentOf(source: File | LinkedContent): AttachedContent | Promise<AttachedContent> {
+  if (typeof source !== 'object' || !source)
+    throw new Error("Invalid param: it's must be a file or anobject");
+  if (!(source instanceof File)) {
+    if (!source.url) throw new Error('Missing URL Parameter');
+    return linkedContent(source);
+  }
+  const place = source.fs.fullPathOf?.(source);
+  if (!place) throw new Error('Invalid file path');
+  return { bytes: readFileSync(place) };
+}
+
+async function linkedContent({ url }: LinkedContent): Promise<AttachedContent> {
   let response: Response;
   try {
-    response = await fetch(url, { redirect: 'manual' });
-    if (response.status === 200) return Buffer.from(await response.arrayBuffer());
+    response = await fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(patience) });
+    if (response.status === 200) {
+      const type = response.headers.get('content-type') ?? undefined;
+      return { bytes: Buffer.from(await response.arrayBuffer()), type };
+    }
   } catch (error) {
     throw new Error(`Error during request:${failureText(error)}`, { cause: error });
   }
   await response.body?.cancel();
   throw new Error(`Error during request, status code:${response.status}`);
+}
+
+/** The name that an attachment bears, unless the source has another. */
+export function nameOf(source: File | LinkedContent): string {
+  const place = source instanceof File ? source.path : source.url;
+  return ('fileName' in source && source.fileName) || place.slice(place.lastIndexOf('/') + 1);
 }
 
 export function attachment(
@@ -35,8 +60,7 @@ export function attachment(
   inline?: boolean,
   type?: string,
 ): Attachment {
-  const place = source instanceof File ? source.path : source.url;
-  const filename = ('fileName' in source && source.fileName) || place.slice(place.lastIndexOf('/') + 1);
+  const filename = nameOf(source);
   const file = { filename, content: content.toString('base64') };
   if (!inline) return { ...file, type: type || 'application/octet-stream', disposition: 'attachment' };
   const image = `image/${path.extname(filename).slice(1)}`;

@@ -1,10 +1,10 @@
 import { settled, wait, type Waiting } from '../../../shared/coroutine.ts';
 import { after } from '../../../shared/timers.ts';
 import { publish } from '../../core/namespace.ts';
-import { File } from '../../fs/file.ts';
+import type { File } from '../../fs/file.ts';
 import { keep } from '../outbox.ts';
 import { settings } from '../settings.ts';
-import { attachment, fileContent, linkedContent, type LinkedContent } from './attachment.ts';
+import { attachment, contentOf, type LinkedContent } from './attachment.ts';
 import { mailText, type Address, type MailRecord, type Personalization } from './record.ts';
 import { sendMail, type MailAnswer } from './service.ts';
 
@@ -143,12 +143,9 @@ export class Mailer {
 
   /** Attaches a file of the app, or what is found at an address. An inline one can be shown by the mail's text. */
   *addAttachment(source: File | LinkedContent, inline?: boolean, type?: string): Waiting<void> {
-    if (typeof source !== 'object' || !source)
-      throw new Error("Invalid param: it's must be a file or anobject");
-    const isFile = source instanceof File;
-    if (!isFile && !source.url) throw new Error('Missing URL Parameter');
-    const content = isFile ? fileContent(source) : yield* settled(linkedContent(source));
-    (this.email.attachments ??= []).push(attachment(source, content, inline, type));
+    const found = contentOf(source);
+    const { bytes } = found instanceof Promise ? yield* settled(found) : found;
+    (this.email.attachments ??= []).push(attachment(source, bytes, inline, type));
   }
 
   /** Sends the mail and gives the service's answer. Without any key the mail is kept as a file, whose path is given. */

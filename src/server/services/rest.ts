@@ -1,0 +1,57 @@
+import { failureText } from './failure-text.ts';
+
+/** Requests to outside services that answer with JSON. */
+
+/** How long a service may take: a save of the app may wait for it. */
+export const patience = 30_000;
+
+export interface ServiceAnswer {
+  statusCode: number;
+  headers: Record<string, string>;
+  /** The service's JSON, or its text when it is none. */
+  body: unknown;
+}
+
+/** Sends a request; the service is named as error texts call it. */
+export async function reach(service: string, url: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(url, { signal: AbortSignal.timeout(patience), ...request });
+  } catch (error) {
+    throw unreachable(service, error);
+  }
+}
+
+/** Sends a request and reads the answer, whatever its status. */
+export async function ask(service: string, url: string, request: RequestInit): Promise<ServiceAnswer> {
+  const response = await reach(service, url, request);
+  const { status: statusCode } = response;
+  const text = await response.text().catch((error: unknown) => {
+    throw unreachable(service, error);
+  });
+  return { statusCode, headers: Object.fromEntries(response.headers), body: read(text) };
+}
+
+const unreachable = (service: string, error: unknown): Error =>
+  new Error(`The ${service} can't be reached: ${failureText(error)}`, { cause: error });
+
+function read(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
+
+/**
+ * A path with ids in it. An id that is missing would make it the path of a whole list, and one of dots that of something
+ * else.
+ */
+export function pathTo(texts: TemplateStringsArray, ...ids: unknown[]): string {
+  return texts.reduce((path, text, i) => path + idOf(ids[i - 1]) + text);
+}
+
+export function idOf(id: unknown): string {
+  const text = typeof id === 'string' || typeof id === 'number' ? String(id).trim() : '';
+  if (!text || /^\.+$/.test(text)) throw new Error(text ? `"${text}" is no id` : 'An id is missing');
+  return encodeURIComponent(text);
+}

@@ -19,6 +19,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   link: async () => (await import('./link.ts')).measureLink(),
   trip: async () => (await import('./trip.ts')).measureTrip(),
   phone: async () => (await import('./phone.ts')).measurePhone(),
+  services: async () => (await import('./services.ts')).measureServices(),
   widgets: async () => (await import('./widgets.ts')).measureWidgets(),
   evening: async () => (await import('./evening.ts')).measureEvening(),
 };

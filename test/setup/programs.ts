@@ -2,7 +2,6 @@ import { spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import net from 'node:net';
 import path from 'node:path';
-import { describe } from 'vitest';
 
 /** Programs of the machine that tests work with. */
 
@@ -19,13 +18,6 @@ export function findProgram(name: string): string | undefined {
         return false;
       }
     });
-}
-
-/** For tests that need a program. Without it they are left out, but never where a green run has to mean something. */
-export function describeWith(program: string, debianPackage: string): typeof describe | typeof describe.skip {
-  if (findProgram(program) || process.env['CI'] === 'true') return describe;
-  console.warn(`There is no ${program}: its tests are left out. Install the package ${debianPackage}.`);
-  return describe.skip;
 }
 
 const answers = (port: number): Promise<boolean> =>

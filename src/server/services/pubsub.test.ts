@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { freePort } from '../../../test/setup/ports.ts';
-import { describeWith, startServer } from '../../../test/setup/programs.ts';
+import { describeWith } from '../../../test/setup/describe-with.ts';
+import { startServer } from '../../../test/setup/programs.ts';
 import { FakeClient, startProcess } from '../../../test/setup/session.ts';
 import { View } from '../core/ui/view.ts';
 import { Pubsub } from './pubsub.ts';

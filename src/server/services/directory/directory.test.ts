@@ -1,7 +1,7 @@
 import type { Entry } from 'ldapts';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startDirectory, type TestDirectory } from '../../../../test/setup/directory.ts';
-import { describeWith } from '../../../../test/setup/programs.ts';
+import { describeWith } from '../../../../test/setup/describe-with.ts';
 import { outcome } from '../../../../test/setup/waiting.ts';
 import { Connectors } from '../../../host/sockets/connectors.ts';
 import type { ConnectorRequest } from '../../../shared/wire/parent-message.ts';

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeWith } from '../../../../test/setup/programs.ts';
+import { describeWith } from '../../../../test/setup/describe-with.ts';
 import { outcome } from '../../../../test/setup/waiting.ts';
 import type { StorageKind } from '../../../shared/files/contract.ts';
 import type { Session } from '../../core/session/session.ts';

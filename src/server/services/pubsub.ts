@@ -11,6 +11,7 @@ import type { PlainDefinition } from '../core/ui/definition.ts';
 import { defineChildKind } from '../core/ui/element/build.ts';
 import type { Child, RemElem } from '../core/ui/rem-elem.ts';
 import type { View } from '../core/ui/view.ts';
+import type { PubsubElement } from '../pubsub-element.ts';
 import { failureText } from './failure-text.ts';
 import { hide } from './hide.ts';
 import { start } from './operations.ts';
@@ -18,7 +19,7 @@ import { start } from './operations.ts';
 /** What this file uses of a Redis connection. Commands wait until it is there, also after a loss. */
 interface Connection {
   readonly isReady: boolean;
-  on(event: 'error', handler: (error: unknown) => void): void;
+  on(event: 'error' | 'ready', handler: (error?: unknown) => void): void;
   connect(): Promise<unknown>;
   subscribe(channel: string, handler: (text: string) => void): Promise<unknown>;
   unsubscribe(channel: string): Promise<unknown>;
@@ -36,7 +37,7 @@ const mostWaiting = 10_000;
  * Exchanges messages with all who have the same topic on the same Redis server, in any process. It stands among a screen's
  * elements and ends with them.
  */
-export class Pubsub {
+export class Pubsub implements PubsubElement {
   declare readonly app: Session;
   declare readonly id: string;
   declare readonly pid?: string | undefined;
@@ -181,10 +182,11 @@ export class Pubsub {
     const socket = { host, port, connectTimeout: patience };
     const connection = redis.createClient({ socket, password, commandsQueueMaxLength: mostWaiting });
     connection.on('error', (error) => this.report(error)); // unheard, it would end the process
+    connection.on('ready', () => (this.hasFailed = false));
     return connection;
   }
 
-  /** The first failure only: while a server is down there is one a second. */
+  /** The first failure of a row only: while a server is down there is one a second. */
   private report(error: unknown): void {
     if (this.closed) return;
     this.failure = error;
@@ -236,12 +238,3 @@ defineChildKind('Pubsub', (view, definition, parent) => {
   element.parent = parent;
   return element as unknown as Child;
 });
-
-declare module '../core/ui/definition.ts' {
-  interface Helpers {
-    Pubsub: {
-      takes: { topic: string; host: string; port: number; password: string };
-      becomes: Pubsub;
-    };
-  }
-}

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import crypto from 'node:crypto';
 import fs from 'node:fs/promises';
 import os from 'node:os';
@@ -49,11 +48,9 @@ test('a key that is too small or does not match throws', () => {
   expect(() => reveal(keep('x'), 2048)).toThrow();
 });
 
-test('texts are encrypted as the openssl program does it', () => {
-  const options = ['enc', '-aes-256-cbc', '-md', 'md5', '-nosalt', '-pass', 'pass:parola'];
-  const expected = execFileSync('openssl', options, { input: 'Ciao', stdio: ['pipe', 'pipe', 'ignore'] });
-  SecretKeeper.encryptAES(null, 'parola', 'Ciao', undefined, (text) => {
-    expect(text).toBe(expected.toString('hex'));
-  });
-  expect.assertions(1);
+test('texts are encrypted as other programs do it', () => {
+  const answers: string[] = [];
+  SecretKeeper.encryptAES(null, 'parola', 'Ciao', undefined, (text) => void answers.push(text));
+  // printf Ciao | openssl enc -aes-256-cbc -md md5 -nosalt -pass pass:parola
+  expect(answers).toEqual(['542e52fcaf0a477f530c47122d2cd9f6']);
 });

@@ -3,8 +3,26 @@ import { freePort } from '../../../test/setup/ports.ts';
 import { describeWith } from '../../../test/setup/describe-with.ts';
 import { startServer } from '../../../test/setup/programs.ts';
 import { FakeClient, startProcess } from '../../../test/setup/session.ts';
-import { View } from '../core/ui/view.ts';
+import { publish } from '../core/namespace.ts';
+import type { Definition, HandlersOf } from '../core/ui/definition.ts';
+import { screen, View } from '../core/ui/view.ts';
+import type { PubsubElement } from '../pubsub-element.ts';
 import { Pubsub } from './pubsub.ts';
+
+const tree = [
+  { class: 'Pubsub', name: 'news', topic: 'rides', _on: { onMessage: 'hear' } },
+] as const satisfies readonly Definition[];
+
+class Page extends screen(tree) implements HandlersOf<typeof tree> {
+  declare heard: unknown[];
+  override onLoad(): void {
+    this.heard = [];
+  }
+  hear(_id: string, message: unknown): void {
+    this.heard.push(message);
+  }
+}
+publish('Test.News', Page);
 
 let view: View;
 
@@ -21,7 +39,7 @@ function join(topic: string | undefined, port: number, password?: string): [Pubs
   element.onMessage = (...message) => void heard.push(message);
   return [element, heard];
 }
-const connected = (element: Pubsub): Promise<void> =>
+const connected = (element: PubsubElement): Promise<void> =>
   new Promise((done, fail) => element.connect((_, error) => (error ? fail(error as Error) : done())));
 
 describeWith('redis-server', 'redis-server')('on a Redis server', () => {
@@ -52,6 +70,23 @@ describeWith('redis-server', 'redis-server')('on a Redis server', () => {
     await vi.waitFor(() => expect(toEva.length).toBe(2));
     eva.close();
     expect(view.app.eleMap[eva.id]).toBeUndefined();
+  });
+
+  test('one belongs to its screen', async () => {
+    const [other] = join('rides', port, 'right');
+    const pages = [view.app.show(Page), view.app.show(Page)];
+    for (const { news } of pages) Object.assign(news, { port, password: 'right' });
+    await Promise.all([other, ...pages.map(({ news }) => news)].map(connected));
+    other.sendMessage('Ciao');
+    await vi.waitFor(() => expect(pages.map(({ heard }) => heard)).toEqual([['Ciao'], ['Ciao']]));
+    const { news } = pages[0]!;
+    pages[0]!.close();
+    expect(news.sendMessage('x')).toBe(false);
+    other.sendMessage('again');
+    await vi.waitFor(() => expect(pages[1]!.heard.length).toBe(2));
+    expect(pages[0]!.heard.length).toBe(1);
+    pages[1]!.close();
+    other.close();
   });
 });
 

@@ -73,13 +73,13 @@ export function connect(view: View, { designs }: ViewClass): Child[] {
 }
 
 /**
- * Calls the view's method with the event and the element. A row's copy of the element shares its handler; in a copy of the
- * whole view it calls that copy.
+ * Calls the view's method with the event and the element, or with all that a helper tells. A row's copy of the element
+ * shares its handler; in a copy of the whole view it calls that copy.
  */
-function handler(view: View, method: string): (content: unknown) => unknown {
-  return function (this: { view?: View } | undefined, content: unknown): unknown {
+function handler(view: View, method: string): (content: unknown, ...more: unknown[]) => unknown {
+  return function (this: { view?: View } | undefined, content: unknown, ...more: unknown[]): unknown {
     const owner = this?.view?.constructor === view.constructor ? this.view : view;
-    return methodOf(owner, method).call(owner, content, this) as unknown;
+    return methodOf(owner, method).call(owner, content, ...(more.length ? more : [this])) as unknown;
   };
 }
 

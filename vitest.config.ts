@@ -14,7 +14,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{src,test}/**/*.test.ts'],
-          exclude: ['**/*.{dom,db,e2e}.test.ts'],
+          exclude: ['**/*.{dom,db,mysql,e2e}.test.ts'],
         },
       },
       {
@@ -32,6 +32,14 @@ export default defineConfig({
           name: 'db',
           include: ['{src,test}/**/*.db.test.ts'],
           globalSetup: ['test/setup/postgres.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'mysql',
+          include: ['{src,test}/**/*.mysql.test.ts'],
+          globalSetup: ['test/setup/mariadb.ts'],
         },
       },
       {

@@ -3,6 +3,7 @@ import type { FunctionTable, Row } from './query.ts';
 import type {
   FieldJson,
   FieldType,
+  ForeignKeyAction,
   ForeignKeyJson,
   IndexJson,
   SchemaJson,
@@ -39,6 +40,10 @@ export interface Dialect {
   readonly booleanWords?: { readonly true: string; readonly false: string };
   /** A point in time as a parameter or literal; without it ISO 8601 in UTC. */
   dateTime?(value: Date): string;
+  /** A time of day as a parameter or literal, from the text "hh:mm:ss" or "hh:mm:ss.sss"; without it that text. */
+  timeOfDay?(clock: string): string;
+  /** Stands in required texts that were never filled, for products that take an empty text for null. */
+  readonly blankText?: string;
   /** A value of this datatype as its client delivers it; without an entry the common conversion holds. */
   readonly readers?: Readonly<Partial<Record<DataType, (value: unknown) => unknown>>>;
 
@@ -59,10 +64,19 @@ export interface Dialect {
   /** A whole select cut to a page; without this there are no such pages. */
   page?(sql: string, limit: number, offset: number): string;
 
+  /** A delete names the alias of its table twice. */
+  readonly deletesByAlias?: boolean;
   /** The first words of an insert that replaces a row with the same key. */
   readonly upsertInto?: string;
+  /** The next number of a (quoted) sequence, for products whose inserts have to name it; each counter has a sequence. */
+  nextKey?(sequence: string): string;
   /** Written behind an insert so that the new key of that (quoted) column comes back as "counter". */
   returning?(counter: string): string;
+
+  /** Literals hold no long texts: the parameters of a schema's statements stay beside the text. */
+  readonly bindsCommands?: boolean;
+  /** What foreign keys may do when the row goes or changes that they refer to; without an entry all. */
+  readonly foreignKeyActions?: Readonly<Record<'update' | 'delete', readonly ForeignKeyAction[]>>;
 
   /** A change of the schema ends the open transaction, and can't be rolled back. */
   readonly keepsSchemaChanges?: boolean;

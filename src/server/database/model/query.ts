@@ -148,6 +148,8 @@ export interface SqlFunction {
   expr?: string;
   /** Holds instead when all operands are plain numbers. */
   constants?: string;
+  /** The last operand, where a query leaves it out. */
+  last?: string;
   op?: true;
   aggr?: true;
   /** The datatype of the result. */

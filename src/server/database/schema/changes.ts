@@ -78,7 +78,9 @@ export const changes = {
     return appendChange(list, ddlOf(this).dropForeignKey(this, table, key));
   },
   getFKName: foreignKeyName,
-  getFKActions: foreignKeyActions,
+  getFKActions(this: Database, key: ForeignKeyJson): string {
+    return foreignKeyActions(this, key);
+  },
 
   createIndex(this: Database, list: SqlCommand[], table: TableJson, index: IndexJson): boolean {
     return appendChange(list, ddlOf(this).createIndex(this, table, index));

@@ -2,7 +2,7 @@ import { classDT } from '../model/datatypes.ts';
 import type { Ddl, DdlContext, SchemaChange } from '../model/dialect.ts';
 import type { FieldJson, ForeignKeyAction, ForeignKeyJson, SqlCommand, TableJson } from '../model/schema.ts';
 import { quote } from '../sql/names.ts';
-import { fieldDefault, toSql } from '../sql/values.ts';
+import { fieldDefault, timeOfDay, toSql } from '../sql/values.ts';
 
 /** Statements that change a schema, as most databases write them. */
 
@@ -37,12 +37,15 @@ const actions: Record<ForeignKeyAction, string> = {
   l: 'set null',
 };
 
-const clause = (event: string, code: ForeignKeyAction | undefined): string =>
-  code && Object.hasOwn(actions, code) ? ` on ${event} ${actions[code]}` : '';
-
-/** What happens on update and on delete, as far as the key says it. */
-export const foreignKeyActions = (key: ForeignKeyJson): string =>
-  clause('update', key.ur) + clause('delete', key.dr);
+/** What happens on update and on delete, as far as the key says it and the product knows it. */
+export function foreignKeyActions({ dialect }: DdlContext, key: ForeignKeyJson): string {
+  const clause = (event: 'update' | 'delete', code: ForeignKeyAction | undefined): string => {
+    if (!code || !Object.hasOwn(actions, code)) return '';
+    const isKnown = dialect.foreignKeyActions?.[event].includes(code) ?? true;
+    return isKnown ? ` on ${event} ${actions[code]}` : '';
+  };
+  return clause('update', key.ur) + clause('delete', key.dr);
+}
 
 /** "foreign key (...) references ..." with its actions. */
 export function foreignKeyClause(db: DdlContext, table: TableJson, key: ForeignKeyJson): string {
@@ -50,7 +53,7 @@ export function foreignKeyClause(db: DdlContext, table: TableJson, key: ForeignK
   const theirs = quoteAll(db, Object.values(key.refs));
   return (
     `foreign key (${own.join(',')}) references ${quote(db, key.t)} (${theirs.join(',')})` +
-    foreignKeyActions(key)
+    foreignKeyActions(db, key)
   );
 }
 
@@ -63,11 +66,6 @@ export const createForeignKey = (db: DdlContext, table: TableJson, key: ForeignK
 export const dropForeignKey = (db: DdlContext, table: TableJson, key: ForeignKeyJson): SqlCommand[] =>
   commands(`alter table ${quote(db, table.name)} drop constraint ${quote(db, foreignKeyName(table, key))}`);
 
-const epoch: Record<string, string> = {
-  da: '1970-01-01',
-  ti: '00:00:00',
-};
-
 /** What stands in a required field of rows that had nothing there: its default, or else an empty value of its type. */
 export function filler(db: DdlContext, field: FieldJson): string {
   const { datatype } = field;
@@ -79,12 +77,15 @@ export function filler(db: DdlContext, field: FieldJson): string {
     case 'b':
       return toSql(db, false, 'b');
     case 'dt':
-      return datatype === 'dt' ? toSql(db, new Date(0), 'dt') : db.dialect.textLiteral(epoch[datatype]!);
+      if (datatype === 'dt') return toSql(db, new Date(0), 'dt');
+      return db.dialect.textLiteral(datatype === 'ti' ? timeOfDay(db, '00:00:00') : '1970-01-01');
     case 'j':
       return db.dialect.textLiteral('null');
   }
   const isGuid = datatype === 'id' && Number(field.maxlen ?? 36) === 36;
-  return db.dialect.textLiteral(isGuid ? '00000000-0000-0000-0000-000000000000' : '');
+  return db.dialect.textLiteral(
+    isGuid ? '00000000-0000-0000-0000-000000000000' : (db.dialect.blankText ?? ''),
+  );
 }
 
 /** Fills the nulls of a field that becomes required. */

@@ -25,12 +25,15 @@ export function* updateSchema(db: Database): Generator<unknown, void, any> {
   }
 }
 
+/** Some databases keep names in capitals. */
+const isOwnTable = (name: string): boolean => name.toLowerCase() === 'z_schema';
+
 /** The schema applied last. A database that has none yet counts as empty. */
 export function* readStoredSchema(db: Database): Generator<unknown, SchemaJson, any> {
   let rows;
   try {
     // Asked for first: a new database is no error that belongs in the log.
-    if (!(yield* db.listTables()).includes('z_schema')) return {};
+    if (!(yield* db.listTables()).some(isOwnTable)) return {};
     ({ rows } = yield* db.executeSQL('select * from z_schema', true));
   } catch {
     return {}; // when something else is wrong, the statements that follow fail with it
@@ -46,7 +49,7 @@ export function* resetSchema(db: Database): Generator<unknown, void, any> {
     db.app?.dttobj?.addWarning('', 'resetSchema ignored because not runsLocally');
     return;
   }
-  const tables = (yield* db.listTables()).filter((name) => name !== 'z_schema');
+  const tables = (yield* db.listTables()).filter((name) => !isOwnTable(name));
   const present = yield* db.importSchema({ tables });
   const { ddl } = schemaDriverOf(db);
   const found = (present.tables ?? []).map(({ name, indexes }) => ({

@@ -11,7 +11,7 @@ import type {
 import { fill } from './functions.ts';
 import { groupingOf } from './grouping.ts';
 import { rowCount } from './limits.ts';
-import { quote } from './names.ts';
+import { quote, sequenceOf } from './names.ts';
 import {
   directionOf,
   exprOf,
@@ -206,6 +206,12 @@ function writeInsert(c: Composition, query: InsertQuery): string {
   const values = select
     .filter((token) => holdsValue(token) || (token.field && !subquery))
     .map((token) => write(c, token));
+  if (counter && dialect.nextKey && !subquery && !fields.includes(column(counter))) {
+    fields.push(column(counter));
+    values.push(
+      dialect.nextKey(quote(c.db, sequenceOf(c.db.getObjDMCode(table), c.db.getObjDMCode(table, counter)))),
+    );
+  }
   let text = (upsert && dialect.upsertInto) || 'insert into ';
   text += quote(c.db, c.db.getObjDMCode(table));
   if (fields.length) text += ` (${lines(c, fields)}\n)`;
@@ -220,5 +226,5 @@ function writeDelete(c: Composition, query: DeleteQuery): string {
   const { table, alias, where } = query;
   c.queries.push({ table });
   const name = alias ? ` ${quote(c.db, alias)}` : '';
-  return `delete from ${quote(c.db, c.db.getObjDMCode(table))}${name}${writeWhere(c, where)}`;
+  return `delete${c.db.dialect.deletesByAlias ? name : ''} from ${quote(c.db, c.db.getObjDMCode(table))}${name}${writeWhere(c, where)}`;
 }

@@ -17,6 +17,9 @@ export function quote(db: SqlContext, name: string | undefined): string {
   return mark + name.replaceAll(mark, mark + mark) + mark;
 }
 
+/** The name of the sequence that numbers a column, where the product has one for it; all are physical names. */
+export const sequenceOf = (table: string, field: string): string => `${table}_${field}`;
+
 /** A NUL ends the text on its way to some databases: what stands behind it would be lost. */
 export function refuseNul(text: string): void {
   if (text.includes('\0')) throw new Error('A text with a NUL character cannot be written into SQL');

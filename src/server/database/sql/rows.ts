@@ -36,6 +36,7 @@ function readingOf(value: unknown, datatype: 'da' | 'ti', inSession: boolean): s
   }
   const text = String(value);
   if (datatype === 'da') return text.slice(0, 10);
+  if (text.startsWith('1970-01-01 ')) return text.replace(' ', 'T');
   if (!text.startsWith('1970-01-01T')) return `1970-01-01T${text}`;
   const date = new Date(text);
   if (!inSession || Number.isNaN(date.getTime())) return text;
@@ -45,6 +46,13 @@ function readingOf(value: unknown, datatype: 'da' | 'ti', inSession: boolean): s
 /** A text without a zone is a time where the process is; a bare day would be read in UTC. */
 const inProcess = (text: string): Date | null =>
   validOrNull(new Date(text.length === 10 ? `${text}T00:00` : text.replace(' ', 'T')));
+
+/** A point in time from a database that keeps them in UTC, without saying so in the text. */
+export function readInUTC(value: unknown): Date | null {
+  if (value instanceof Date) return value;
+  const text = String(value).replace(' ', 'T');
+  return validOrNull(new Date(/T.*(Z|[+-]\d\d:?\d\d)$/.test(text) ? text : `${text.slice(0, 23)}Z`));
+}
 
 function dateReader(locale: SessionLocale | undefined, datatype: DataType): Reader {
   // Dates can be changed in place, and others may read the same result.

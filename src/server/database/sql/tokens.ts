@@ -94,7 +94,10 @@ function writeTemplate(c: Composition, name: string, template: string, operands:
   const compares = name === '=' && operands.length === 2 && !operands.some(isParameter);
   const each = compares ? writeCompared : write;
   const texts = operands.map((operand) => each(c, operand));
-  const constants = c.functions[name]!.constants;
+  const { constants, last } = c.functions[name]!;
+  if (last && template.includes(`@${texts.length + 1}`) && !template.includes(`@${texts.length + 2}`)) {
+    texts.push(last);
+  }
   return fill(constants && texts.every((text) => isNumber.test(text)) ? constants : template, texts);
 }
 

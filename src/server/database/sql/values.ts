@@ -36,9 +36,12 @@ export function fieldDefault(db: SqlContext, field: FieldType): string | undefin
   return defval;
 }
 
+export const timeOfDay = ({ dialect }: SqlContext, clock: string): string =>
+  dialect.timeOfDay?.(clock) ?? clock;
+
 function dateForSql(db: SqlContext, value: Date, datatype: DataType | undefined): string {
   const locale = db.app?.locale;
-  if (locale && datatype === 'ti') return locale.moment(value).format('HH:mm:ss.SSS');
+  if (locale && datatype === 'ti') return timeOfDay(db, locale.moment(value).format('HH:mm:ss.SSS'));
   if (locale && datatype === 'da') return locale.moment(value).format('YYYY-MM-DD');
   return db.dialect.dateTime?.(value) ?? value.toISOString();
 }

@@ -242,7 +242,7 @@ function whole(value: unknown, what: string): number {
 const compare = (expr: string, column: string, value: unknown): QueryToken => ({
   expr,
   op: true,
-  p: [{ expr: column }, column === 'id' ? { expr: whole(value, 'id') } : { locVar: value }],
+  p: [{ expr: column, from: '' }, column === 'id' ? { expr: whole(value, 'id') } : { locVar: value }],
 });
 
 function idRange({ fromId, toId }: MessageFilter): QueryToken[] {
@@ -278,7 +278,7 @@ function selectOf(table: string, filter: MessageFilter): SelectQuery {
       ...(given(notSenderId) ? [compare('<>', 'sender', notSenderId)] : []),
       ...receiverFilter(topics),
     ],
-    order: [{ expr: 'id' }],
+    order: [{ expr: 'id', from: '' }],
     ...(given(top) ? { top: { expr: whole(top, 'count') } } : {}),
   };
 }

@@ -26,7 +26,10 @@ const enclosed = (token: QueryToken | undefined): QueryToken | undefined =>
 const find = (piece: string, is: '>' | '=' = '>'): QueryToken => ({
   expr: is,
   op: true,
-  p: [{ expr: 'find', funct: true, p: [{ locVar: piece }, { expr: 'topics' }, { expr: 1 }] }, { expr: 0 }],
+  p: [
+    { expr: 'find', funct: true, p: [{ locVar: piece }, { expr: 'topics', from: '' }, { expr: 1 }] },
+    { expr: 0 },
+  ],
 });
 
 const isRecord = (topics: Topics): topics is Record<string, Topics> =>

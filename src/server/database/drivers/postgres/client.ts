@@ -1,8 +1,8 @@
 import type pg from 'pg';
 import { Queue } from '../../../../shared/queue.ts';
-import { log } from '../../../core/process/log.ts';
 import type { DataType } from '../../model/datatypes.ts';
 import type { ResultColumn, SqlClient, SqlResult } from '../../model/dialect.ts';
+import { clientLibrary, lostConnection, patience, Pools, poolSize } from '../pools.ts';
 
 /** The datatypes of result columns by PostgreSQL's type ids; columns of other types have none. */
 const datatypes = new Map<number, DataType>([
@@ -23,36 +23,19 @@ const datatypes = new Map<number, DataType>([
   [2950, 'id'],
 ]);
 
-/** Milliseconds to wait for a free connection, or for a lock that another transaction holds. */
-const patience = 30_000;
+const load = clientLibrary('Postgres', 'pg', async () => (await import('pg')).default);
 
-let library: Promise<typeof pg> | undefined;
-
-/** The client library is loaded when the first connection is asked for. */
-async function load(): Promise<typeof pg> {
-  library ??= import('pg').then((module) => module.default);
-  try {
-    return await library;
-  } catch (cause) {
-    library = undefined;
-    throw new Error('Postgres driver not found.\nInstall the module "pg" and try again.', { cause });
-  }
-}
-
-/** The pools of the process, by connection text. */
-const pools = new Map<string, pg.Pool>();
-
-function poolOf({ Pool, types }: typeof pg, connection: string): pg.Pool {
-  let pool = pools.get(connection);
-  if (!pool) {
+const pools = new Pools<pg.Pool>(
+  async (connectionString: string) => {
+    const { Pool, types } = await load();
     // A big integer fits a number here. A day stays a text: as a date it would be local midnight, in UTC a day early.
     const parsers = new Map<number, (text: string) => unknown>([
       [20, (text) => Number.parseInt(text, 10)],
       [1082, (text) => text],
     ]);
-    pool = new Pool({
-      connectionString: connection,
-      max: 20,
+    const pool = new Pool({
+      connectionString,
+      max: poolSize,
       connectionTimeoutMillis: patience,
       // As a setting of the connection it would be refused by some poolers that stand before a database.
       verify: (client, done) => client.query(`set lock_timeout = ${patience}`, (error) => done(error)),
@@ -61,27 +44,17 @@ function poolOf({ Pool, types }: typeof pg, connection: string): pg.Pool {
         getTypeParser: (id, format) => parsers.get(id) ?? types.getTypeParser(id, format),
       } as pg.CustomTypesConfig,
     });
-    // Without a listener at every moment of its life, the loss of a connection would end the process.
-    pool.on('connect', (client) => client.on('error', connectionLost));
+    pool.on('connect', (client) => client.on('error', lostConnection('Postgres')));
     pool.on('error', () => {}); // the same losses once more
-    pools.set(connection, pool);
-  }
-  return pool;
-}
-
-const connectionLost = (error: Error): void =>
-  log('WARN', `Database connection lost: ${error.message}`, 'Postgres.connection');
-
-/** Closes all connections that nobody holds, and the others as they are given back. */
-export async function endPools(): Promise<void> {
-  const ending = [...pools.values()].map((pool) => pool.end());
-  pools.clear();
-  await Promise.all(ending);
-}
+    return pool;
+  },
+  (pool) => pool.end(),
+);
+export const endPools = (): Promise<void> => pools.end();
 
 /** Takes a connection from the pool of that address. */
 export async function connect(connection: string): Promise<SqlClient> {
-  return new PostgresClient(await poolOf(await load(), connection).connect());
+  return new PostgresClient(await (await pools.of(connection)).connect());
 }
 
 class PostgresClient implements SqlClient {

@@ -1,8 +1,7 @@
-import { isOffline } from '../../../core/host.ts';
 import { publish } from '../../../core/namespace.ts';
-import { log } from '../../../core/process/log.ts';
 import { Database } from '../../database.ts';
 import type { SqlClient, SqlResult } from '../../model/dialect.ts';
+import { logFailure, refuseInPage } from '../pools.ts';
 import { connect } from './client.ts';
 import { dialect } from './dialect.ts';
 
@@ -16,23 +15,17 @@ export class Postgres extends Database {
   }
 
   override async _openConnection(): Promise<SqlClient> {
-    if (isOffline()) throw new Error('PostgreSQL is supported only in the server process');
+    refuseInPage('PostgreSQL');
     return connect(String(this.options));
   }
 
-  override async _executeSQL(
+  override _executeSQL(
     client: SqlClient,
     sql: string,
     readOnly: boolean,
     parameters: readonly unknown[],
   ): Promise<SqlResult> {
-    try {
-      return await client.run(sql, parameters, readOnly);
-    } catch (error) {
-      const database = this.schema.name;
-      log('WARN', `Error while executing query: ${String(error)}`, 'Postgres.executeSQL', { sql, database });
-      throw error;
-    }
+    return logFailure(this, 'Postgres', sql, client.run(sql, parameters, readOnly));
   }
 }
 publish('Postgres', Postgres);

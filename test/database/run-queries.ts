@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import type { Database } from '../../src/server/database/database.ts';
+import type { RowSchema } from '../../src/server/database/model/query.ts';
+import { outcome } from '../setup/waiting.ts';
+import { queries } from './queries.ts';
+
+/** Runs the table of queries on a real database that holds its rows. `open` gives a new object for it. */
+export function describeQueries(open: () => Database): void {
+  test.each(queries)('$what', async ({ query, rows: expected }) => {
+    const db = open();
+    const parameters: unknown[] = [];
+    const sql = db.createSqlStatement(query, parameters);
+    if (!expected) {
+      await outcome(db.beginTransaction());
+      expect(await outcome(db.executeSQL(sql, false, parameters))).toBeGreaterThan(0);
+      if (query.type === 'i' && query.counter) expect(db.getLastInsertId()).toBeGreaterThan(3);
+      return outcome(db.rollbackTransaction());
+    }
+    const result = await outcome(db.executeSQL(sql, true, parameters));
+    const columns: RowSchema['columns'] = {};
+    for (const [name, value] of Object.entries(expected[0]!)) {
+      columns[name] = { datatype: typeof value === 'number' ? 'f' : 'vc' };
+    }
+    expect(result.rows.map((_, i) => db.getRow(result, i, { columns }))).toEqual(expected);
+  });
+}

@@ -79,7 +79,7 @@ export function describeDocuments(open: () => Session): void {
     doc.Libri.add(good);
     doc.Libri.add(bad);
     expect(await outcome(doc.save())).toBe(false);
-    expect(bad.rowError).toMatch(/unique/i);
+    expect(bad.rowError).toMatch(/unique|duplicate/i);
     expect([doc.rowError, good.rowError, good.ID]).toEqual(['', '', undefined]);
     expect([doc.updated, barone.deleted, good.inserted]).toEqual([true, true, true]);
     expect(await titlesOf(doc.ID)).toEqual(['Il barone', 'Marcovaldo']);

@@ -76,10 +76,14 @@ const sendable = (value: unknown): unknown =>
 /** A deadlock, and a lock that was waited for in vain: with them the server may have undone the whole transaction. */
 const undoing: readonly unknown[] = [1213, 1205];
 
+/** A statement or connection that somebody has ended, and the server's own end: the connection closes a moment later. */
+const cutting: readonly unknown[] = [1317, 1927, 1053];
+
 class MySqlClient implements SqlClient {
   readonly #connection: Connection;
   readonly #queue = new Queue();
   #transaction: 'none' | 'open' | 'undone' = 'none';
+  #isCut = false;
 
   constructor(connection: Connection) {
     this.#connection = connection;
@@ -96,9 +100,9 @@ class MySqlClient implements SqlClient {
           : await this.#connection.query(sql);
         return new MySqlResult(rows, fields);
       } catch (error) {
-        const isUndone =
-          this.#transaction === 'open' && undoing.includes((error as { errno?: number }).errno);
-        if (isUndone) this.#transaction = 'undone';
+        const { errno } = error as { errno?: number };
+        if (this.#transaction === 'open' && undoing.includes(errno)) this.#transaction = 'undone';
+        this.#isCut ||= cutting.includes(errno);
         throw error;
       }
     });
@@ -126,7 +130,7 @@ class MySqlClient implements SqlClient {
   }
 
   release(): Promise<void> {
-    return this.#queue.run(() => this.#connection.release());
+    return this.#queue.run(() => (this.#isCut ? this.#connection.destroy() : this.#connection.release()));
   }
   async destroy(): Promise<void> {
     this.#connection.destroy();

@@ -56,8 +56,10 @@ export function stagesBetween(previous: SchemaJson, next: SchemaJson): SchemaJso
   for (const { now, was } of inTurn(pairs, aside)) {
     const table = was ?? { ...copyOf(now), fks: [], indexes: [] };
     present.set(now, table);
-    if (was) changeFields(was, now, reach);
-    else standing.push(table);
+    if (was) {
+      changeFields(was, now, reach);
+      if (isOnlyRespelt(was.name, now.name)) aside(was);
+    } else standing.push(table);
     table.name = now.name;
     reach();
   }
@@ -83,6 +85,10 @@ function grow<T>(list: T[], wanted: readonly T[] = [], reach: () => void): void 
   }
 }
 
+/** Whether nobody could tell from the names that the change was made, as databases may not keep the letter case. */
+const isOnlyRespelt = (was: string, now: string): boolean =>
+  was !== now && was.toLowerCase() === now.toLowerCase();
+
 /** Of a field first the name changes, then the type, then whether it is required; the primary key comes last. */
 function changeFields(table: Standing, now: TableJson, reach: () => void): void {
   const { pairs, gone } = pairUp<FieldJson>(now.fields, table.fields);
@@ -99,8 +105,10 @@ function changeFields(table: Standing, now: TableJson, reach: () => void): void 
   for (const { now: field, was } of inTurn(pairs, (each) => put(each, asideOf(each)))) {
     if (was && isSame(was, field)) continue;
     let standing = was;
-    if (standing) standing = put(standing, { ...standing, name: field.name });
-    else {
+    if (standing) {
+      if (isOnlyRespelt(standing.name, field.name)) standing = put(standing, asideOf(standing));
+      standing = put(standing, { ...standing, name: field.name });
+    } else {
       standing = { ...field, pk: false, notn: false }; // the rows that are there have no value yet
       table.fields = [...table.fields, standing];
       reach();

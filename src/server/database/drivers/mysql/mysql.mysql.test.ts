@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { describeClubTables, read, write } from '../../../../../test/database/club.ts';
+import { describeCutUpdates } from '../../../../../test/database/cut-updates.ts';
 import { rows, schema } from '../../../../../test/database/queries.ts';
 import { describeQueries } from '../../../../../test/database/run-queries.ts';
 import { describeStoredMessages } from '../../../../../test/database/messages.ts';
@@ -35,6 +36,11 @@ describeOnMySQL('on MariaDB', () => {
   });
 
   describe('changes of a schema', () => describeSchemaChanges(opener()));
+
+  describe('updates that are cut off', () => {
+    const open = opener();
+    describeCutUpdates((tables) => open({ name: 'DBCut', tables }));
+  });
 
   describe("the club's tables", () => {
     const open = opener();

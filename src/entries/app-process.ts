@@ -6,6 +6,7 @@ import { startServerApp } from '../server/core/process/start.ts';
 import { t } from '../server/core/text/translate.ts';
 import '../server/database/drivers/postgres/postgres.ts';
 import '../server/database/drivers/postgres/schema.ts';
+import '../server/database/remote/register.ts';
 import '../server/datamap/register.ts';
 import '../server/device/register.ts';
 import '../server/documents/register.ts';

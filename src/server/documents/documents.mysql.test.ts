@@ -18,7 +18,8 @@ describeOnMySQL('behind a connector', () => {
   const place = useMySQL();
   let end: () => void;
   beforeAll(() => {
-    end = serveOffice(() => connect(place.url));
+    // Each session keeps its connection for a while.
+    end = serveOffice(() => connect({ uri: place.url, connectionLimit: 100 }));
   });
   afterAll(() => end());
   describeDocuments(() => {

@@ -65,7 +65,13 @@ export function describeCutUpdates(open: (tables: TableJson[]) => Database): voi
     expect(cuts).toBeGreaterThan(10);
   });
 
-  test.each(changes)('cut off: $what', async (change) => {
+  const [first] = changes[0]!.was as [TableJson];
+  const keyless = { ...first, fields: first.fields.map((each) => ({ ...each, pk: false })) };
+  const others = [
+    { what: 'a table loses its key', was: [first], now: [keyless] },
+    { what: 'a table gets a key', was: [keyless], now: [first] },
+  ];
+  test.each([...changes, ...others])('cut off: $what', async (change) => {
     let isCut = true;
     for (let cuts = 0; isCut; cuts++) {
       await outcome(open(change.was).updateSchema());

@@ -29,9 +29,8 @@ declare module 'mysql2/promise' {
 
 declare module 'mssql' {
   export interface Request {
-    multiple: boolean;
     input(name: string, value: unknown): void;
-    input(name: string, type: unknown, value: unknown): void;
+
     query(sql: string): Promise<Result>;
   }
   export interface Result {
@@ -52,18 +51,38 @@ declare module 'mssql' {
     transaction(): Transaction;
     on(event: 'error', listener: (error: Error) => void): void;
   }
-  const client: { ConnectionPool: new (options: object) => ConnectionPool };
+  const client: {
+    ConnectionPool: {
+      new (options: object): ConnectionPool;
+      parseConnectionString(text: string): object;
+    };
+  };
   export default client;
 }
 
 declare module 'oracledb' {
+  export type BindParameters = Record<string, unknown>;
+  export interface Column {
+    name: string;
+    dbType: unknown;
+  }
+  /** How the values of a column come. */
+  export interface Fetched {
+    type: unknown;
+    converter?: (value: any) => unknown;
+  }
+  export interface Options {
+    outFormat?: unknown;
+    autoCommit?: boolean;
+    fetchTypeHandler?: (column: Column) => Fetched | undefined;
+  }
   export interface Result {
     rows?: Record<string, unknown>[];
     rowsAffected?: number;
-    outBinds?: Record<string, unknown[]>;
+    outBinds?: Record<string, number[]>;
   }
   export interface Connection {
-    execute(sql: string, binds: Record<string, unknown>, options: object): Promise<Result>;
+    execute(sql: string, binds: BindParameters, options: Options): Promise<Result>;
     commit(): Promise<void>;
     rollback(): Promise<void>;
     close(options?: { drop: boolean }): Promise<void>;
@@ -72,18 +91,22 @@ declare module 'oracledb' {
     getConnection(): Promise<Connection>;
     close(drainTime: number): Promise<void>;
   }
+  export interface PoolOptions {
+    sessionCallback: (connection: Connection, tag: string, done: (error?: unknown) => void) => void;
+    [option: string]: unknown;
+  }
   export interface Client {
-    createPool(options: object): Promise<Pool>;
+    createPool(options: PoolOptions): Promise<Pool>;
     OUT_FORMAT_OBJECT: unknown;
     BIND_OUT: unknown;
     NUMBER: unknown;
     STRING: unknown;
+    BUFFER: unknown;
     DB_TYPE_DATE: unknown;
     DB_TYPE_TIMESTAMP_LTZ: unknown;
-    CLOB: unknown;
-    NCLOB: unknown;
-    BLOB: unknown;
-    BUFFER: unknown;
+    DB_TYPE_CLOB: unknown;
+    DB_TYPE_NCLOB: unknown;
+    DB_TYPE_BLOB: unknown;
   }
   const client: Client;
   export default client;

@@ -51,6 +51,8 @@ export interface Dialect {
   placeholder(place: number): string;
   /** Several marks may stand for one parameter. */
   readonly numberedPlaceholders: boolean;
+  /** Beside the text its client would send null as a text, which other columns refuse. */
+  readonly writesNulls?: boolean;
 
   /** Written behind a field of that datatype when it is compared for equality. */
   readonly equalityCasts?: Readonly<Partial<Record<DataType, string>>>;

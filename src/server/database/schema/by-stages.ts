@@ -40,7 +40,7 @@ function* note(db: Database, schema: SchemaJson): Generator<unknown, void, any> 
 type Named = readonly { name: string }[];
 interface Listed {
   name: string;
-  fields?: Named;
+  fields?: readonly { name: string; pk?: boolean }[];
   indexes?: Named;
   fks?: Named;
 }
@@ -54,7 +54,9 @@ const asListed = (table: TableJson): Listed => ({
 function namesIn({ dialect }: Database, tables: readonly Listed[] = []): Set<string> {
   const names = tables.flatMap(({ name: table, fields = [], indexes = [], fks = [] }) => [
     table,
-    ...[fields, indexes, fks].flatMap((list, i) => list.map(({ name }) => [table, i, name].join())),
+    ...[fields, indexes, fks, fields.filter(({ pk }) => pk)].flatMap((list, i) =>
+      list.map(({ name }) => [table, i, name].join()),
+    ),
   ]);
   return new Set(dialect.foldsCase ? names.map((name) => name.toLowerCase()) : names);
 }

@@ -72,30 +72,31 @@ export interface Catalog {
 }
 
 const tablesOfKind = (kind: string): string =>
-  `select table_name as name from INFORMATION_SCHEMA.TABLES where table_schema = @1 and table_type = '${kind}' order by table_name`;
+  `select TABLE_NAME as name from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = @1 and TABLE_TYPE = '${kind}' order by TABLE_NAME`;
 
+/** Where names are compared with their letter case, these are in capitals. */
 export const standardCatalog: Catalog = {
   tables: tablesOfKind('BASE TABLE'),
   views: tablesOfKind('VIEW'),
-  fields: `select C.column_name, C.column_default, C.is_nullable, C.data_type, C.character_maximum_length,
-  C.numeric_precision, C.numeric_scale,
+  fields: `select C.COLUMN_NAME, C.COLUMN_DEFAULT, C.IS_NULLABLE, C.DATA_TYPE, C.CHARACTER_MAXIMUM_LENGTH,
+  C.NUMERIC_PRECISION, C.NUMERIC_SCALE,
   (select count(*) from INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC
-    inner join INFORMATION_SCHEMA.CONSTRAINT_COLUMN_USAGE CCU on CCU.column_name = C.column_name
-      and CCU.constraint_name = TC.constraint_name and CCU.table_name = TC.table_name and CCU.table_schema = TC.table_schema
-    where TC.constraint_type = 'PRIMARY KEY' and TC.table_schema = C.table_schema and TC.table_name = C.table_name) as pk
+    inner join INFORMATION_SCHEMA.CONSTRAINT_COLUMN_USAGE CCU on CCU.COLUMN_NAME = C.COLUMN_NAME
+      and CCU.CONSTRAINT_NAME = TC.CONSTRAINT_NAME and CCU.TABLE_NAME = TC.TABLE_NAME and CCU.TABLE_SCHEMA = TC.TABLE_SCHEMA
+    where TC.CONSTRAINT_TYPE = 'PRIMARY KEY' and TC.TABLE_SCHEMA = C.TABLE_SCHEMA and TC.TABLE_NAME = C.TABLE_NAME) as pk
 from INFORMATION_SCHEMA.COLUMNS C
-where C.table_schema = @1 and C.table_name = @2
-order by C.ordinal_position`,
-  foreignKeys: `select rc.constraint_name, rc.update_rule, rc.delete_rule, kcu1.column_name as fk_column_name,
-  kcu2.table_name as ref_table_name, kcu2.column_name as ref_column_name
+where C.TABLE_SCHEMA = @1 and C.TABLE_NAME = @2
+order by C.ORDINAL_POSITION`,
+  foreignKeys: `select rc.CONSTRAINT_NAME, rc.UPDATE_RULE, rc.DELETE_RULE, kcu1.COLUMN_NAME as fk_column_name,
+  kcu2.TABLE_NAME as ref_table_name, kcu2.COLUMN_NAME as ref_column_name
 from INFORMATION_SCHEMA.REFERENTIAL_CONSTRAINTS rc
   inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE kcu1
-    on kcu1.constraint_schema = rc.constraint_schema and kcu1.constraint_name = rc.constraint_name
+    on kcu1.CONSTRAINT_SCHEMA = rc.CONSTRAINT_SCHEMA and kcu1.CONSTRAINT_NAME = rc.CONSTRAINT_NAME
   inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE kcu2
-    on kcu2.constraint_schema = rc.unique_constraint_schema and kcu2.constraint_name = rc.unique_constraint_name
-    and kcu2.ordinal_position = kcu1.ordinal_position
-where kcu1.table_schema = @1 and kcu1.table_name = @2
-order by rc.constraint_name, kcu1.ordinal_position`,
+    on kcu2.CONSTRAINT_SCHEMA = rc.UNIQUE_CONSTRAINT_SCHEMA and kcu2.CONSTRAINT_NAME = rc.UNIQUE_CONSTRAINT_NAME
+    and kcu2.ORDINAL_POSITION = kcu1.ORDINAL_POSITION
+where kcu1.TABLE_SCHEMA = @1 and kcu1.TABLE_NAME = @2
+order by rc.CONSTRAINT_NAME, kcu1.ORDINAL_POSITION`,
 };
 
 // ---- Rows to records ----

@@ -47,6 +47,9 @@ export function foreignKeyActions({ dialect }: DdlContext, key: ForeignKeyJson):
   return clause('update', key.ur) + clause('delete', key.dr);
 }
 
+/** What a foreign key ties together, and what follows of it, whatever its name. */
+export const tiesOf = ({ refs, ur, dr }: ForeignKeyJson): string => [...Object.keys(refs), ur, dr].join();
+
 /** "foreign key (...) references ..." with its actions. */
 export function foreignKeyClause(db: DdlContext, table: TableJson, key: ForeignKeyJson): string {
   const own = quoteAll(db, fieldNames(table, Object.keys(key.refs), `Foreign key ${key.name}`));

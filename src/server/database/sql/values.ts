@@ -68,6 +68,7 @@ export function forSql(db: SqlContext, value: unknown, datatype?: DataType): unk
 export function addParameter(db: SqlContext, list: unknown[], value: unknown, datatype?: DataType): string {
   const { dialect } = db;
   const ready = forSql(db, value, datatype);
+  if (ready === null && dialect.writesNulls) return 'null';
   if (ready instanceof Uint8Array && dialect.bytesLiteral) return dialect.bytesLiteral(ready);
   return dialect.placeholder(list.push(ready));
 }

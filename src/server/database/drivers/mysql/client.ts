@@ -3,7 +3,7 @@ import { Queue } from '../../../../shared/queue.ts';
 import { after } from '../../../../shared/timers.ts';
 import type { DataType } from '../../model/datatypes.ts';
 import type { ResultColumn, SqlClient, SqlResult } from '../../model/dialect.ts';
-import { clientLibrary, idleTime, lostConnection, patience, Pools, poolSize } from '../pools.ts';
+import { clientLibrary, idleTime, lostConnection, patience, Pools, poolSize, sendable } from '../pools.ts';
 
 const load = clientLibrary('MySQL', 'mysql2', () => import('mysql2/promise'));
 
@@ -68,10 +68,6 @@ function connectionFrom(pool: Pool): Promise<Connection> {
     }, reject);
   });
 }
-
-/** The client takes only its own kind of bytes for bytes. */
-const sendable = (value: unknown): unknown =>
-  value instanceof Uint8Array ? Buffer.from(value.buffer, value.byteOffset, value.byteLength) : value;
 
 /** A deadlock, and a lock that was waited for in vain: with them the server may have undone the whole transaction. */
 const undoing: readonly unknown[] = [1213, 1205];

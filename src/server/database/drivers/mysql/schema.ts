@@ -15,11 +15,13 @@ const tablesOfKind = (kind: string): string =>
 const catalog: Catalog = {
   tables: tablesOfKind('BASE TABLE'),
   views: tablesOfKind('VIEW'),
-  fields: `select column_name, column_default, is_nullable, data_type, character_maximum_length, numeric_precision,
-  numeric_scale, column_key = 'PRI' as pk
-from INFORMATION_SCHEMA.COLUMNS
-where table_schema = ${here} and table_name = @2
-order by ordinal_position`,
+  fields: `select C.column_name, C.column_default, C.is_nullable, C.data_type, C.character_maximum_length,
+  C.numeric_precision, C.numeric_scale, (select count(*) from INFORMATION_SCHEMA.KEY_COLUMN_USAGE K
+    where K.constraint_name = 'PRIMARY' and K.table_schema = C.table_schema and K.table_name = C.table_name
+      and K.column_name = C.column_name) as pk
+from INFORMATION_SCHEMA.COLUMNS C
+where C.table_schema = ${here} and C.table_name = @2
+order by C.ordinal_position`,
   foreignKeys: `select K.constraint_name, R.update_rule, R.delete_rule, K.column_name as fk_column_name,
   K.referenced_table_name as ref_table_name, K.referenced_column_name as ref_column_name
 from INFORMATION_SCHEMA.KEY_COLUMN_USAGE K

@@ -1,6 +1,6 @@
 import { classDT } from '../../model/datatypes.ts';
 import type { Ddl, DdlContext } from '../../model/dialect.ts';
-import type { FieldJson, FieldType, ForeignKeyJson, SqlCommand, TableJson } from '../../model/schema.ts';
+import type { FieldJson, FieldType, SqlCommand, TableJson } from '../../model/schema.ts';
 import {
   commands,
   createForeignKey,
@@ -9,6 +9,7 @@ import {
   foreignKeyName,
   quoteAll,
   standardDdl,
+  tiesOf,
 } from '../../schema/statements.ts';
 import { quote } from '../../sql/names.ts';
 import { fieldDefault, fieldLength, fieldScale } from '../../sql/values.ts';
@@ -172,8 +173,6 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
   if (!isRequired(field) && isRequired(was) && !was.pk) list.push(...commands(`${alter} drop not null`));
   return list;
 }
-
-const tiesOf = ({ refs, ur, dr }: ForeignKeyJson): string => [...Object.keys(refs), ur, dr].join();
 
 export const ddl: Ddl = {
   ...standardDdl,

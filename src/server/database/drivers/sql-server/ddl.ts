@@ -1,0 +1,191 @@
+import type { Ddl, DdlContext, SchemaChange } from '../../model/dialect.ts';
+import type { FieldJson, FieldType, SqlCommand, TableJson } from '../../model/schema.ts';
+import {
+  commands,
+  createForeignKey,
+  dropForeignKey,
+  fillNulls,
+  foreignKeyName,
+  quoteAll,
+  standardDdl,
+  tiesOf,
+} from '../../schema/statements.ts';
+import { quote } from '../../sql/names.ts';
+import { fieldDefault, fieldLength, fieldScale } from '../../sql/values.ts';
+
+/** SQL Server changes tables in place, but names the defaults and keys in them by itself. */
+
+const integerOf = (length: number): string => {
+  if (length < 5) return 'smallint';
+  return length < 10 ? 'int' : 'bigint';
+};
+
+function dataType(db: DdlContext, field: FieldType): string {
+  const length = fieldLength(field);
+  switch (field.datatype) {
+    case 'i':
+      return integerOf(length);
+    case 'ai':
+      return `${integerOf(length)} identity`;
+    case 'd':
+      return `decimal(${length},${fieldScale(field)})`;
+    case 'vc':
+    case 'j':
+      return `nvarchar(${length && length <= 4000 ? length : 'max'})`;
+    case 'c':
+      return `nchar(${length || 1})`;
+    case 'id':
+      return length === 36 ? 'uniqueidentifier' : `char(${length})`;
+  }
+  return db.dialect.types[field.datatype!]![0]!;
+}
+
+/** The columns of a primary key never hold nulls, whatever else is said of them. */
+const isRequired = (field: FieldJson): boolean => Boolean(field.notn || field.pk);
+
+const typeAndNull = (db: DdlContext, field: FieldJson): string =>
+  dataType(db, field) + (isRequired(field) ? ' not null' : '');
+
+const defaultClause = (db: DdlContext, field: FieldJson): string => {
+  const value = fieldDefault(db, field);
+  return value === undefined ? '' : ` default ${value}`;
+};
+
+/** Drops a constraint whose name only the database knows. */
+function dropFound(db: DdlContext, table: TableJson, condition: string): string {
+  const name = quote(db, table.name);
+  const text = db.dialect.textLiteral;
+  return (
+    `declare @drop nvarchar(max) = (select ${text(`alter table ${name} drop constraint `)} + quotename(name) ` +
+    `from sys.objects where parent_object_id = object_id(${text(name)}) and ${condition}); ` +
+    'if @drop is not null exec (@drop)'
+  );
+}
+
+const dropDefault = (db: DdlContext, table: TableJson, field: FieldJson): SqlCommand[] =>
+  commands(
+    dropFound(
+      db,
+      table,
+      `object_id = (select default_object_id from sys.columns where object_id = parent_object_id and name = ${db.dialect.textLiteral(field.name)})`,
+    ),
+  );
+
+/** What is renamed is named as SQL names it, its new name as it is. */
+const rename = (db: DdlContext, path: readonly string[], name: string, kind?: string): SqlCommand[] => {
+  const text = db.dialect.textLiteral;
+  return commands(
+    `exec sp_rename ${text(quoteAll(db, path).join('.'))}, ${text(name)}${kind ? `, ${text(kind)}` : ''}`,
+  );
+};
+
+function createTable(db: DdlContext, { name, fields }: TableJson): SqlCommand[] {
+  const key = fields.filter(({ pk }) => pk).map((field) => field.name);
+  const lines = [
+    ...fields.map((field) => ddl.fieldDefinition(db, field)),
+    ...(key.length ? [`primary key (${quoteAll(db, key).join(', ')})`] : []),
+  ];
+  return commands(`create table ${quote(db, name)} (\n  ${lines.join(',\n  ')}\n)`);
+}
+
+function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson): SqlCommand[] {
+  const table = quote(db, was.name);
+  const key = fields.filter(({ pk }) => pk).map(({ name }) => name);
+  const released = fields.filter(
+    (field) => !isRequired(field) && was.fields.some(({ name, pk }) => pk && name === field.name),
+  );
+  return commands(
+    dropFound(db, was, "type = 'PK'"),
+    ...released.map(
+      (field) => `alter table ${table} alter column ${quote(db, field.name)} ${dataType(db, field)}`,
+    ),
+    ...(key.length ? [`alter table ${table} add primary key (${quoteAll(db, key).join(', ')})`] : []),
+  );
+}
+
+function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: FieldJson): SchemaChange {
+  if ((field.datatype === 'ai') !== (was.datatype === 'ai')) {
+    throw new Error(
+      `SQL Server can't let field ${field.name} of table ${table.name} begin or cease to count`,
+    );
+  }
+  const alter = `alter table ${quote(db, table.name)}`;
+  const list: SqlCommand[] = [];
+  const stays = { ...field, pk: Boolean(field.pk || was.pk) }; // a column leaves the primary key with the key's change
+  if (isRequired(stays) && !isRequired(was)) {
+    list.push(...fillNulls(db, table, field.datatype === was.datatype ? { ...field, name: was.name } : was));
+  }
+  if (field.name !== was.name) list.push(...rename(db, [table.name, was.name], field.name, 'COLUMN'));
+  const isAltered = typeAndNull(db, stays) !== typeAndNull(db, was);
+  const hasOtherDefault = defaultClause(db, field) !== defaultClause(db, was);
+  if (!isAltered && !hasOtherDefault) return list;
+  if (defaultClause(db, was)) list.push(...dropDefault(db, table, field));
+  if (isAltered)
+    list.push(...commands(`${alter} alter column ${quote(db, field.name)} ${typeAndNull(db, stays)}`));
+  const value = defaultClause(db, field);
+  if (value) list.push(...commands(`${alter} add${value} for ${quote(db, field.name)}`));
+  return list;
+}
+
+export const ddl: Ddl = {
+  ...standardDdl,
+  dataType,
+  fieldDefinition: (db, field) =>
+    `${quote(db, field.name)} ${typeAndNull(db, field)}${defaultClause(db, field)}`,
+  createTable,
+  changePrimaryKey,
+  modifyField,
+
+  renameTable(db, table, was) {
+    if (table.name === was.name) return [];
+    return [
+      ...rename(db, [was.name], table.name),
+      ...(was.fks ?? []).flatMap((key) =>
+        rename(db, [foreignKeyName(was, key)], foreignKeyName(table, key), 'OBJECT'),
+      ),
+    ];
+  },
+  addField(db, table, field) {
+    const free = { ...field, pk: false, notn: isRequired(field) };
+    const add = (definition: FieldJson): SqlCommand[] =>
+      commands(`alter table ${quote(db, table.name)} add ${ddl.fieldDefinition(db, definition)}`);
+    if (field.datatype === 'ai') return add(free);
+    if (fieldDefault(db, field) !== undefined) {
+      const [command] = add(free);
+      return commands(`${command!.sql} with values`);
+    }
+    if (!free.notn) return add(free);
+    // The rows that are there have no value yet.
+    const empty = { ...free, notn: false };
+    return [...add(empty), ...(modifyField(db, table, free, empty) as SqlCommand[])];
+  },
+  dropField: (db, table, field) => [
+    ...(fieldDefault(db, field) === undefined ? [] : dropDefault(db, table, field)),
+    ...commands(`alter table ${quote(db, table.name)} drop column ${quote(db, field.name)}`),
+  ],
+
+  modifyForeignKey(db, table, _oldTable, key, was) {
+    if (tiesOf(key) !== tiesOf(was)) {
+      return [...dropForeignKey(db, table, was), ...createForeignKey(db, table, key)];
+    }
+    const [name, old] = [foreignKeyName(table, key), foreignKeyName(table, was)];
+    return name === old ? [] : rename(db, [old], name, 'OBJECT');
+  },
+
+  modifyIndex(db, table, index, was) {
+    if (Boolean(index.un) !== Boolean(was.un) || index.fields.join() !== was.fields.join()) {
+      return [...this.dropIndex(db, table, was), ...this.createIndex(db, table, index)];
+    }
+    return index.name === was.name ? [] : rename(db, [table.name, was.name], index.name, 'INDEX');
+  },
+  dropIndex: (db, table, index) =>
+    commands(`drop index ${quote(db, index.name)} on ${quote(db, table.name)}`),
+
+  storeSchema: (db, schema) => [
+    ...commands(
+      `if object_id(${db.dialect.textLiteral('z_schema')}) is null create table z_schema ([schema] nvarchar(max))`,
+      'delete from z_schema',
+    ),
+    { sql: 'insert into z_schema values (?)', params: [JSON.stringify(schema)] },
+  ],
+};

@@ -54,6 +54,9 @@ interface SchemaChange {
   now: TableJson[];
   postgres: string[];
   sqlite: string[];
+  sqlServer: string[];
+  /** "try" stands for what passes over a statement that has run before. */
+  oracle: string[];
 }
 
 export const changes: SchemaChange[] = [
@@ -63,6 +66,8 @@ export const changes: SchemaChange[] = [
     now: [a, table('B', [r], { fks: [key('r')], indexes: [index({ fields: ['r'] })] })],
     postgres: [],
     sqlite: [],
+    sqlServer: [],
+    oracle: [],
   },
   {
     what: 'new tables come first, their foreign keys last',
@@ -77,6 +82,16 @@ export const changes: SchemaChange[] = [
       'create table B ( ID integer, r integer, primary key (ID), foreign key (r) references A (ID) on delete cascade )',
       'create table A ( ID integer, primary key (ID) )',
     ],
+    sqlServer: [
+      'create table B ( ID int not null, r int, primary key (ID) )',
+      'create table A ( ID int not null, primary key (ID) )',
+      'alter table B add constraint B_r foreign key (r) references A (ID) on delete cascade',
+    ],
+    oracle: [
+      'create table B ( ID number(9,0) not null, r number(9,0), primary key (ID) )',
+      'create table A ( ID number(9,0) not null, primary key (ID) )',
+      'alter table B add constraint B_r foreign key (r) references A (ID) on delete cascade',
+    ],
   },
   {
     what: 'fields with a default are added, and so are fields that may be empty',
@@ -84,6 +99,14 @@ export const changes: SchemaChange[] = [
     now: [table('A', [field('x'), field('order', { datatype: 'b', notn: true, defval: 'true' })])],
     postgres: ['alter table A add x text', 'alter table A add "order" boolean not null default true'],
     sqlite: ['alter table A add x text', 'alter table A add "order" boolean not null default(1)'],
+    sqlServer: [
+      'alter table A add x nvarchar(max)',
+      'alter table A add [order] bit not null default 1 with values',
+    ],
+    oracle: [
+      'alter table A add x varchar2(4000 char)',
+      'alter table A add "order" number(1) default 1 not null',
+    ],
   },
   {
     what: 'a required field without a default is filled',
@@ -104,6 +127,22 @@ export const changes: SchemaChange[] = [
       'x, y',
       "STRFTIME('%Y-%m-%dT%H:%M:%fZ','now'), '00000000-0000-0000-0000-000000000000'",
     ),
+    sqlServer: [
+      'alter table A add x datetimeoffset(3)',
+      "update A set x = N'1970-01-01T00:00:00.000Z' where x is null",
+      'alter table A alter column x datetimeoffset(3) not null',
+      'alter table A add y uniqueidentifier',
+      "update A set y = N'00000000-0000-0000-0000-000000000000' where y is null",
+      'alter table A alter column y uniqueidentifier not null',
+    ],
+    oracle: [
+      'alter table A add x date',
+      "update A set x = '1970-01-01 00:00:00' where x is null",
+      'try alter table A modify x not null',
+      'alter table A add y varchar2(36 char)',
+      "update A set y = '00000000-0000-0000-0000-000000000000' where y is null",
+      'try alter table A modify y not null',
+    ],
   },
   {
     what: 'a default that changes with time cannot be added to rows',
@@ -115,6 +154,8 @@ export const changes: SchemaChange[] = [
       'x',
       "STRFTIME('%Y-%m-%dT%H:%M:%fZ','now')",
     ),
+    sqlServer: ['alter table A add x datetimeoffset(3) default SYSDATETIMEOFFSET() with values'],
+    oracle: ['alter table A add x date default CAST(SYS_EXTRACT_UTC(SYSTIMESTAMP) AS DATE)'],
   },
   {
     what: 'a field gets another name and becomes required',
@@ -126,6 +167,16 @@ export const changes: SchemaChange[] = [
       'alter table A alter "user" set not null',
     ],
     sqlite: rebuilt('user text not null', 'user', "coalesce(x, '')"),
+    sqlServer: [
+      "update A set x = N'' where x is null",
+      "exec sp_rename N'A.x', N'user', N'COLUMN'",
+      'alter table A alter column [user] nvarchar(max) not null',
+    ],
+    oracle: [
+      'alter table A rename column x to "user"',
+      `update A set "user" = ' ' where "user" is null`,
+      'try alter table A modify "user" not null',
+    ],
   },
   {
     what: 'a name goes from one field to another',
@@ -133,6 +184,8 @@ export const changes: SchemaChange[] = [
     now: [table('A', [field('new', { name: 'x' }), field('x', { name: 'y' })])],
     postgres: ['alter table A rename column x to y', 'alter table A add x text'],
     sqlite: rebuilt('x text, y text', 'x, y', 'null, x'),
+    sqlServer: ["exec sp_rename N'A.x', N'y', N'COLUMN'", 'alter table A add x nvarchar(max)'],
+    oracle: ['alter table A rename column x to y', 'alter table A add x varchar2(4000 char)'],
   },
   {
     what: 'two fields exchange their names, and two tables theirs',
@@ -158,6 +211,22 @@ export const changes: SchemaChange[] = [
       'alter table B_aside_new rename to B_aside',
       'alter table B_aside rename to A',
     ],
+    sqlServer: [
+      "exec sp_rename N'B', N'B_aside'",
+      "exec sp_rename N'A', N'B'",
+      "exec sp_rename N'B_aside.y', N'y_aside', N'COLUMN'",
+      "exec sp_rename N'B_aside.x', N'y', N'COLUMN'",
+      "exec sp_rename N'B_aside.y_aside', N'x', N'COLUMN'",
+      "exec sp_rename N'B_aside', N'A'",
+    ],
+    oracle: [
+      'alter table B rename to B_aside',
+      'alter table A rename to B',
+      'alter table B_aside rename column y to y_aside',
+      'alter table B_aside rename column x to y',
+      'alter table B_aside rename column y_aside to x',
+      'alter table B_aside rename to A',
+    ],
   },
   {
     what: 'other letter case is the same name, unless the name is quoted',
@@ -165,6 +234,11 @@ export const changes: SchemaChange[] = [
     now: [table('A', [field('x', { name: 'nome' }), field('y', { name: 'password' })])],
     postgres: ['alter table A rename column "Password" to "password"'],
     sqlite: rebuilt('nome text, password text', 'nome, password', 'Nome, Password'),
+    sqlServer: [
+      "exec sp_rename N'A.Nome', N'nome', N'COLUMN'",
+      "exec sp_rename N'A.Password', N'password', N'COLUMN'",
+    ],
+    oracle: ['alter table A rename column "Password" to "password"'],
   },
   {
     what: 'another key',
@@ -190,6 +264,24 @@ export const changes: SchemaChange[] = [
       'drop table A',
       'alter table A_new rename to A',
     ],
+    sqlServer: [
+      'alter table B drop constraint B_r',
+      'alter table A add x int',
+      'update A set x = 0 where x is null',
+      'alter table A alter column x int not null',
+      "declare @drop nvarchar(max) = (select N'alter table A drop constraint ' + quotename(name) from sys.objects where parent_object_id = object_id(N'A') and type = 'PK'); if @drop is not null exec (@drop)",
+      'alter table A alter column ID int',
+      'alter table A add primary key (x)',
+      'alter table B add constraint B_r foreign key (r) references A (x) on delete cascade',
+    ],
+    oracle: [
+      'alter table B drop constraint B_r',
+      'alter table A add x number(9,0)',
+      'update A set x = 0 where x is null',
+      'try alter table A modify x not null',
+      "begin begin execute immediate 'alter table A drop primary key'; exception when others then if sqlcode not in (-2289, -4043, -2441) then raise; end if; end; begin execute immediate 'alter table A modify ID null'; exception when others then if sqlcode not in (-1442, -1451) then raise; end if; end; execute immediate 'alter table A add primary key (x)'; end;",
+      'alter table B add constraint B_r foreign key (r) references A (x) on delete cascade',
+    ],
   },
   {
     what: 'a table gets another name',
@@ -197,6 +289,8 @@ export const changes: SchemaChange[] = [
     now: [a, table('B', [r], { name: 'C', fks: [key('r')] })],
     postgres: ['alter table B rename to C', 'alter table C rename constraint B_r to C_r'],
     sqlite: ['alter table B rename to C'],
+    sqlServer: ["exec sp_rename N'B', N'C'", "exec sp_rename N'B_r', N'C_r', N'OBJECT'"],
+    oracle: ['alter table B rename to C', 'alter table C rename constraint B_r to C_r'],
   },
   {
     what: 'a table gets the same name in other letters',
@@ -204,6 +298,8 @@ export const changes: SchemaChange[] = [
     now: [table('A', [], { name: 'a' })],
     postgres: [],
     sqlite: [],
+    sqlServer: ["exec sp_rename N'A', N'a'"],
+    oracle: [],
   },
   {
     what: 'behind the first foreign key that is gone all are made again',
@@ -220,6 +316,16 @@ export const changes: SchemaChange[] = [
       'drop table B',
       'alter table B_new rename to B',
     ],
+    sqlServer: [
+      'alter table B drop constraint B_q',
+      'alter table B drop constraint B_r',
+      'alter table B add constraint B_r foreign key (r) references A (ID) on delete cascade',
+    ],
+    oracle: [
+      'alter table B drop constraint B_q',
+      'alter table B drop constraint B_r',
+      'alter table B add constraint B_r foreign key (r) references A (ID) on delete cascade',
+    ],
   },
   {
     what: 'a foreign key refers to another table, and the old one goes',
@@ -232,6 +338,18 @@ export const changes: SchemaChange[] = [
       'alter table B add constraint B_r foreign key (r) references C (ID) on delete cascade',
     ],
     sqlite: ['drop table A', 'create table C ( ID integer, primary key (ID) )'],
+    sqlServer: [
+      'alter table B drop constraint B_r',
+      'drop table A',
+      'create table C ( ID int not null, primary key (ID) )',
+      'alter table B add constraint B_r foreign key (r) references C (ID) on delete cascade',
+    ],
+    oracle: [
+      'alter table B drop constraint B_r',
+      'drop table A',
+      'create table C ( ID number(9,0) not null, primary key (ID) )',
+      'alter table B add constraint B_r foreign key (r) references C (ID) on delete cascade',
+    ],
   },
   {
     what: 'indexes',
@@ -243,6 +361,12 @@ export const changes: SchemaChange[] = [
     ],
     postgres: ['alter index ix rename to iy', 'drop index if exists jx', 'create unique index jx on A (x)'],
     sqlite: ['drop index ix', 'create index iy on A (x)', 'drop index jx', 'create unique index jx on A (x)'],
+    sqlServer: [
+      "exec sp_rename N'A.ix', N'iy', N'INDEX'",
+      'drop index jx on A',
+      'create unique index jx on A (x)',
+    ],
+    oracle: ['alter index ix rename to iy', 'drop index jx', 'create unique index jx on A (x)'],
   },
 ];
 

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { changes, field, index, table } from '../../../../test/database/schemas.ts';
+import { ddl as oracle } from '../drivers/oracle/ddl.ts';
+import { dialect as oracleDialect } from '../drivers/oracle/dialect.ts';
 import { ddl as postgres } from '../drivers/postgres/ddl.ts';
 import { dialect as postgresDialect } from '../drivers/postgres/dialect.ts';
+import { ddl as sqlServer } from '../drivers/sql-server/ddl.ts';
+import { dialect as sqlServerDialect } from '../drivers/sql-server/dialect.ts';
 import { ddl as sqlite } from '../drivers/sqlite/ddl.ts';
 import { dialect as sqliteDialect } from '../drivers/sqlite/dialect.ts';
 import type { DdlContext } from '../model/dialect.ts';
@@ -14,18 +18,26 @@ const context = (dialect: DdlContext['dialect']): DdlContext => ({
   getObjDMCode: (table, field) => field ?? table ?? '',
 });
 
+const products = {
+  postgres: [postgresDialect, postgres],
+  sqlite: [sqliteDialect, sqlite],
+  sqlServer: [sqlServerDialect, sqlServer],
+  oracle: [oracleDialect, oracle],
+} as const;
+
 /** The statements of an update, each on one line. */
-const plans = {
-  postgres: (next: TableJson[], previous: TableJson[]) =>
-    planUpdate(context(postgresDialect), postgres, { tables: next }, { tables: previous }).map(oneLine),
-  sqlite: (next: TableJson[], previous: TableJson[]) =>
-    planUpdate(context(sqliteDialect), sqlite, { tables: next }, { tables: previous }).map(oneLine),
+const planOf = (product: keyof typeof products, next: TableJson[], previous: TableJson[]): string[] => {
+  const [dialect, ddl] = products[product];
+  return planUpdate(context(dialect), ddl, { tables: next }, { tables: previous }).map(({ sql }) =>
+    sql.replace(/\s*\n\s*/g, ' ').replace(again, (_, tried: string) => `try ${tried.replaceAll("''", "'")}`),
+  );
 };
-const oneLine = ({ sql }: { sql: string }): string => sql.replace(/\s*\n\s*/g, ' ');
+const again = /^begin execute immediate '((?:[^']|'')*)'; exception when others .* end;$/;
 
 test.each(changes)('$what', ({ was, now, ...expected }) => {
-  expect(plans.postgres(now, was)).toEqual(expected.postgres);
-  expect(plans.sqlite(now, was)).toEqual(expected.sqlite);
+  for (const product of ['postgres', 'sqlite', 'sqlServer', 'oracle'] as const) {
+    expect(planOf(product, now, was)).toEqual(expected[product]);
+  }
 });
 
 const types: [FieldJson['datatype'], FieldJson['datatype'], Partial<FieldJson>, string[]][] = [
@@ -46,7 +58,8 @@ const types: [FieldJson['datatype'], FieldJson['datatype'], Partial<FieldJson>, 
 ];
 
 test.each(types)('on PostgreSQL %s becomes %s', (was, now, more, expected) => {
-  const statements = plans.postgres(
+  const statements = planOf(
+    'postgres',
     [table('A', [field('x', { datatype: now, ...more })])],
     [table('A', [field('x', { datatype: was })])],
   );
@@ -54,7 +67,7 @@ test.each(types)('on PostgreSQL %s becomes %s', (was, now, more, expected) => {
 });
 
 test('a key or index on a field that its table lacks is refused', () => {
-  expect(() => plans.postgres([table('A', [], { indexes: [index()] })], [])).toThrow(
+  expect(() => planOf('postgres', [table('A', [], { indexes: [index()] })], [])).toThrow(
     'id x, which the table lacks',
   );
 });

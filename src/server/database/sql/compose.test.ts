@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { queries, schema } from '../../../../test/database/queries.ts';
 import { databaseSession } from '../../../../test/database/session.ts';
+import { Oracle } from '../drivers/oracle/oracle.ts';
 import { Postgres } from '../drivers/postgres/postgres.ts';
+import { SQLServer } from '../drivers/sql-server/sql-server.ts';
 import type { JsonQuery, QueryToken } from '../model/query.ts';
 
 const db = new Postgres(databaseSession());
@@ -16,6 +18,20 @@ test.each(queries)('$what', ({ query, sql, parameters = [] }) => {
   expect(db.createSqlStatement(query, list).split('\n')).toEqual(sql.postgres);
   expect(list).toEqual(parameters);
   expect(query).toEqual(before);
+});
+
+/** No such servers are there to try these on. */
+test.each([
+  ['sqlServer', SQLServer],
+  ['oracle', Oracle],
+] as const)('%s gets the same queries in its own words', (product, Driver) => {
+  const other = Object.assign(new Driver(databaseSession()), { schema });
+  for (const { what, query, sql, parameters = [] } of queries) {
+    const list: unknown[] = [];
+    const lines = other.createSqlStatement(query, list).split('\n');
+    expect([what, lines]).toEqual([what, sql[product] ?? sql.postgres]);
+    expect(list).toEqual(parameters.map((value) => (value === true ? 1 : value)));
+  }
 });
 
 const tokens: [string, QueryToken, string][] = [

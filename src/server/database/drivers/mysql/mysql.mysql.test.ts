@@ -4,7 +4,7 @@ import { describeCutUpdates } from '../../../../../test/database/cut-updates.ts'
 import { rows, schema } from '../../../../../test/database/queries.ts';
 import { describeQueries } from '../../../../../test/database/run-queries.ts';
 import { describeStoredMessages } from '../../../../../test/database/messages.ts';
-import { describeSchemaChanges, field, table } from '../../../../../test/database/schemas.ts';
+import { describeSchemaChanges, field, index, table } from '../../../../../test/database/schemas.ts';
 import { databaseSession } from '../../../../../test/database/session.ts';
 import { describeOnMySQL, useMySQL } from '../../../../../test/setup/mysql-database.ts';
 import { outcome } from '../../../../../test/setup/waiting.ts';
@@ -101,6 +101,41 @@ describeOnMySQL('on MariaDB', () => {
           .map(({ datatype }) => datatype)
           .join(),
       ).toBe('i,i,f,d,vc,cl,i,da,ti,dt,vc,bl,cl,cl');
+    });
+
+    test('a counter comes into a table with rows, as its key or beside it', async () => {
+      const [key, free] = [true, false].map((pk) => field('ID', { datatype: 'i', pk })) as [
+        FieldJson,
+        FieldJson,
+      ];
+      const update = (...fields: FieldJson[]) =>
+        outcome(open(schemaOf({ id: 'c', name: 'Contati', fields })).updateSchema());
+      const counter = field('N', { datatype: 'ai' });
+      await update(key);
+      const db = open(schemaOf());
+      await write(db, 'insert into Contati values (7), (8)');
+      await update(key, counter);
+      await write(db, 'insert into Contati (ID) values (9)');
+      await update(free, { ...counter, pk: true });
+      await write(db, 'insert into Contati (ID) values (null)');
+      const types = { N: 'ai', ID: 'i' } as const;
+      expect(await read(db, 'Contati', types)).toEqual([7, 8, 9, null].map((ID, i) => ({ N: i + 1, ID })));
+    });
+
+    test('an index goes although a foreign key has used it', async () => {
+      const a = table('Prima', []);
+      const b = (more: Partial<TableJson>): TableJson =>
+        table('Poi', [field('r', { datatype: 'i' })], {
+          fks: [{ name: 'a', t: 'Prima', refs: { r: 'ID' } }],
+          ...more,
+        });
+      await outcome(open(schemaOf(a, b({ indexes: [index({ fields: ['r'] })] }))).updateSchema());
+      await outcome(
+        open(schemaOf(a, b({ indexes: [index({ fields: ['r'], un: true, name: 'other' })] }))).updateSchema(),
+      );
+      const db = open(schemaOf(a, b({})));
+      await outcome(db.updateSchema());
+      await expect(write(db, 'insert into Poi values (1, 1)')).rejects.toThrow('foreign key');
     });
 
     test('a transaction that the server has undone keeps nothing of what follows in it', async () => {

@@ -6,6 +6,7 @@ import {
   dropForeignKey,
   fillNulls,
   foreignKeyName,
+  isRenamed,
   quoteAll,
   standardDdl,
   tiesOf,
@@ -91,7 +92,7 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
   const [owner, name] = [quote(db, table.name), quote(db, field.name)];
   const list: SqlCommand[] = [];
   const isCounter = field.datatype === 'ai';
-  if (field.name.toLowerCase() !== was.name.toLowerCase()) {
+  if (isRenamed(db, field.name, was.name)) {
     if (was.datatype === 'ai') {
       list.push(
         ...commands(
@@ -142,7 +143,7 @@ export const ddl: Ddl = {
     ...standardDdl.dropTable(db, table),
   ],
   renameTable(db, table, was) {
-    if (table.name.toLowerCase() === was.name.toLowerCase()) return [];
+    if (!isRenamed(db, table.name, was.name)) return [];
     const name = quote(db, table.name);
     return commands(
       ...countersIn(was).map((field) =>
@@ -177,7 +178,7 @@ export const ddl: Ddl = {
       return [...dropForeignKey(db, table, was), ...createForeignKey(db, table, key)];
     }
     const [name, old] = [foreignKeyName(table, key), foreignKeyName(table, was)];
-    if (name.toLowerCase() === old.toLowerCase()) return [];
+    if (!isRenamed(db, name, old)) return [];
     return commands(
       `alter table ${quote(db, table.name)} rename constraint ${quote(db, old)} to ${quote(db, name)}`,
     );
@@ -186,7 +187,7 @@ export const ddl: Ddl = {
     if (Boolean(index.un) !== Boolean(was.un) || index.fields.join() !== was.fields.join()) {
       return [...this.dropIndex(db, table, was), ...this.createIndex(db, table, index)];
     }
-    if (index.name.toLowerCase() === was.name.toLowerCase()) return [];
+    if (!isRenamed(db, index.name, was.name)) return [];
     return commands(`alter index ${quote(db, was.name)} rename to ${quote(db, index.name)}`);
   },
 

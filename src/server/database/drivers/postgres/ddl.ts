@@ -6,7 +6,9 @@ import {
   createForeignKey,
   dropForeignKey,
   fillNulls,
+  folded,
   foreignKeyName,
+  isRenamed,
   quoteAll,
   standardDdl,
   tiesOf,
@@ -15,14 +17,6 @@ import { quote } from '../../sql/names.ts';
 import { fieldDefault, fieldLength, fieldScale } from '../../sql/values.ts';
 
 /** PostgreSQL changes every table in place. */
-
-/** A name as the database keeps it: in lower case, unless it is quoted. */
-function stored(db: DdlContext, name: string): string {
-  return quote(db, name) === name ? name.toLowerCase() : name;
-}
-
-const isRenamed = (db: DdlContext, name: string, was: string): boolean =>
-  stored(db, name) !== stored(db, was);
 
 const integers = ['smallint', 'integer', 'bigint'] as const;
 const serials = ['smallserial', 'serial', 'bigserial'] as const;
@@ -91,7 +85,7 @@ function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson)
 // ---- Fields ----
 
 const sequenceOf = (db: DdlContext, table: TableJson, field: FieldJson): string => {
-  const name = `${stored(db, table.name)}_${stored(db, field.name)}_seq`;
+  const name = `${folded(db, table.name)}_${folded(db, field.name)}_seq`;
   return /^[a-z_]\w*$/.test(name) && name === name.toLowerCase() ? name : `"${name.replaceAll('"', '""')}"`;
 };
 

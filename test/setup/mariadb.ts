@@ -25,8 +25,9 @@ export default async function setup(project: TestProject): Promise<(() => Promis
   const [install, server] = [onPath('mariadb-install-db'), onPath('mariadbd')];
   if (!install || !server || !hasClient('mysql2')) {
     const missing = 'MariaDB or the package mysql2 is not installed';
-    if (process.env['CI'] === 'true') throw new Error(missing);
-    console.warn(`${missing}: the tests of MySQL are skipped.`);
+    const mustRun = process.env['CI'] === 'true';
+    console.warn(`${missing}: the tests of MySQL ${mustRun ? 'cannot run' : 'are skipped'}.`);
+    if (mustRun) throw new Error(missing);
     project.provide('mysqlUrl', '');
     return undefined;
   }

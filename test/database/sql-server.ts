@@ -20,7 +20,8 @@ export interface StandIn {
 
 // ---- Pieces of a message ----
 
-const { concat, from } = Buffer;
+const concat = (parts: readonly Buffer[]): Buffer => Buffer.concat(parts);
+const from = (bytes: readonly number[]): Buffer => Buffer.from(bytes);
 const sized = (bytes: number, write: (buffer: Buffer) => void): Buffer => {
   const buffer = Buffer.alloc(bytes);
   write(buffer);
@@ -28,7 +29,7 @@ const sized = (bytes: number, write: (buffer: Buffer) => void): Buffer => {
 };
 const u16 = (value: number): Buffer => sized(2, (buffer) => buffer.writeUInt16LE(value));
 const u32 = (value: number): Buffer => sized(4, (buffer) => buffer.writeUInt32LE(value));
-const characters = (text: string): Buffer => from(text, 'utf16le');
+const characters = (text: string): Buffer => Buffer.from(text, 'utf16le');
 /** A short text behind its length. */
 const short = (text: string): Buffer => concat([from([text.length]), characters(text)]);
 const token = (kind: number, ...content: Buffer[]): Buffer => {

@@ -31,7 +31,7 @@ export interface Dialect {
   foldsCase?(name: string): boolean;
 
   /** A text as SQL. Every writer of texts uses this one. */
-  textLiteral(text: string): string;
+  textLiteral(this: void, text: string): string;
   /** Bytes as SQL, for databases whose client takes no bytes beside the text. */
   bytesLiteral?(bytes: Uint8Array): string;
   /** The product knows true and false as values, not as 1 and 0. */

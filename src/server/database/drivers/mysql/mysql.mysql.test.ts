@@ -170,7 +170,7 @@ describeOnMySQL('on MariaDB', () => {
       const {
         rows: [row],
       } = await outcome(db.executeSQL('select connection_id() as id', true));
-      await write(open(schemaOf()), `kill ${row!['id']}`);
+      await write(open(schemaOf()), `kill ${Number(row!['id'])}`);
       await expect(outcome(db.commitTransaction())).rejects.toThrow();
       expect(await one()).toEqual([{ n: 1 }]);
     });

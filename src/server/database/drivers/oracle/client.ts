@@ -13,8 +13,14 @@ const settings = [
   `alter session set ddl_lock_timeout = ${patience / 1000}`,
 ];
 
-async function prepare(connection: Connection): Promise<void> {
-  for (const sql of settings) await connection.execute(sql, {}, {});
+async function prepare(connection: Connection, done: (error?: unknown) => void): Promise<void> {
+  let failure: unknown;
+  try {
+    for (const sql of settings) await connection.execute(sql, {}, {});
+  } catch (error) {
+    failure = error;
+  }
+  done(failure);
 }
 
 const pools = new Pools<Pool>(
@@ -25,7 +31,7 @@ const pools = new Pools<Pool>(
       poolTimeout: idleTime / 1000,
       queueTimeout: patience,
       ...options,
-      sessionCallback: (connection, _tag, done) => void prepare(connection).then(() => done(), done),
+      sessionCallback: (connection, _tag, done) => void prepare(connection, done),
     }),
   (pool) => pool.close(0),
 );

@@ -9,6 +9,7 @@ import type { Figure } from './server-core.ts';
 const subjects: Record<string, () => Promise<Figure[]>> = {
   server: async () => (await import('./server-core.ts')).measureServerCore(),
   queries: async () => (await import('./queries.ts')).measureQueries(),
+  databases: async () => (await import('./other-databases.ts')).measureOtherDatabases(),
   files: async () => (await import('./files.ts')).measureFiles(),
   maps: async () => (await import('./data-maps.ts')).measureDataMaps(),
   lists: async () => (await import('./lists.ts')).measureLists(),

@@ -1,12 +1,6 @@
-import { execFile, spawn } from 'node:child_process';
-import fs from 'node:fs';
-import net from 'node:net';
-import os from 'node:os';
-import path from 'node:path';
-import { promisify } from 'node:util';
 import type { TestProject } from 'vitest/node';
 import { hasClient } from './clients.ts';
-import { freePort } from './free-port.ts';
+import { startMariaDB } from './mariadb-server.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -15,64 +9,14 @@ declare module 'vitest' {
   }
 }
 
-const onPath = (program: string): string | undefined =>
-  [...(process.env['PATH'] ?? '').split(path.delimiter), '/usr/sbin']
-    .map((folder) => path.join(folder, program))
-    .find((file) => fs.existsSync(file));
-
-/** One MariaDB for the run. It keeps nothing, so it never waits for the disk. */
+/** One MariaDB for the run. */
 export default async function setup(project: TestProject): Promise<(() => Promise<void>) | undefined> {
-  const [install, server] = [onPath('mariadb-install-db'), onPath('mariadbd')];
-  if (!install || !server || !hasClient('mysql2')) {
-    const missing = 'MariaDB or the package mysql2 is not installed';
-    const mustRun = process.env['CI'] === 'true';
-    console.warn(`${missing}: the tests of MySQL ${mustRun ? 'cannot run' : 'are skipped'}.`);
-    if (mustRun) throw new Error(missing);
-    project.provide('mysqlUrl', '');
-    return undefined;
-  }
-  const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'club-mariadb-'));
-  const data = [`--datadir=${path.join(dir, 'data')}`, `--user=${os.userInfo().username}`];
-  await promisify(execFile)(install, [
-    '--no-defaults',
-    '--auth-root-authentication-method=normal',
-    '--skip-test-db',
-    ...data,
-  ]);
-  const port = await freePort();
-  const running = spawn(
-    server,
-    [
-      '--no-defaults',
-      ...data,
-      `--port=${port}`,
-      `--socket=${path.join(dir, 'socket')}`,
-      '--bind-address=127.0.0.1',
-      '--skip-log-bin',
-      '--innodb-flush-log-at-trx-commit=0',
-      '--innodb-doublewrite=0',
-    ],
-    { stdio: 'ignore' },
-  );
-  const ended = new Promise((resolve) => running.once('exit', resolve));
-  while (!(await answers(port))) {
-    if (running.exitCode !== null) throw new Error(`MariaDB ended with ${running.exitCode}`);
-    await new Promise((resolve) => setTimeout(resolve, 100));
-  }
-  project.provide('mysqlUrl', `mysql://root@127.0.0.1:${port}`);
-  return async () => {
-    running.kill();
-    await ended;
-    fs.rmSync(dir, { recursive: true, force: true });
-  };
+  const server = hasClient('mysql2') ? await startMariaDB() : undefined;
+  project.provide('mysqlUrl', server?.url ?? '');
+  if (server) return () => server.stop();
+  const missing = 'MariaDB or the package mysql2 is not installed';
+  const mustRun = process.env['CI'] === 'true';
+  console.warn(`${missing}: the tests of MySQL ${mustRun ? 'cannot run' : 'are skipped'}.`);
+  if (mustRun) throw new Error(missing);
+  return undefined;
 }
-
-const answers = (port: number): Promise<boolean> =>
-  new Promise((resolve) => {
-    const socket = net.connect(port, '127.0.0.1');
-    const end = (isThere: boolean): void => {
-      socket.destroy();
-      resolve(isThere);
-    };
-    socket.once('data', () => end(true)).once('error', () => end(false));
-  });

@@ -28,9 +28,11 @@ export async function logFailure<T>(db: Database, driver: string, sql: string, w
   }
 }
 
-/** The clients take only Node's own kind of bytes for bytes. */
+/** The clients take only Node's own kind of bytes for bytes, and refuse what is undefined. */
 export const sendable = (value: unknown): unknown =>
-  value instanceof Uint8Array ? Buffer.from(value.buffer, value.byteOffset, value.byteLength) : value;
+  value instanceof Uint8Array
+    ? Buffer.from(value.buffer, value.byteOffset, value.byteLength)
+    : (value ?? null);
 
 /** Loads an outside client at the first call. One that is missing is looked for again at the next. */
 export function clientLibrary<T>(product: string, module: string, load: () => Promise<T>): () => Promise<T> {

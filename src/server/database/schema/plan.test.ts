@@ -66,6 +66,20 @@ test.each(types)('on PostgreSQL %s becomes %s', (was, now, more, expected) => {
   expect(statements.map((sql) => sql.replace('alter table A alter x ', ''))).toEqual(expected);
 });
 
+test('on SQL Server an index makes room for the change of its column', () => {
+  const at = (more: Partial<FieldJson>) => [
+    table('A', [field('x', { maxlen: 9, ...more })], { indexes: [index()] }),
+  ];
+  expect(planOf('sqlServer', at({ name: 'y', maxlen: 20, defval: 'b' }), at({ defval: 'a' }))).toEqual([
+    "exec sp_rename N'A.x', N'y', N'COLUMN'",
+    expect.stringContaining("name = N'y'"), // drops the default
+    'drop index ix on A',
+    'alter table A alter column y nvarchar(20)',
+    'create index ix on A (y)',
+    "alter table A add default N'b' for y",
+  ]);
+});
+
 test('a key or index on a field that its table lacks is refused', () => {
   expect(() => planOf('postgres', [table('A', [], { indexes: [index()] })], [])).toThrow(
     'id x, which the table lacks',

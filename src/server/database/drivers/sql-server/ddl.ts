@@ -120,8 +120,16 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
   const hasOtherDefault = defaultClause(db, field) !== defaultClause(db, was);
   if (!isAltered && !hasOtherDefault) return list;
   if (defaultClause(db, was)) list.push(...dropDefault(db, table, field));
-  if (isAltered)
-    list.push(...commands(`${alter} alter column ${quote(db, field.name)} ${typeAndNull(db, stays)}`));
+  if (isAltered) {
+    // An index holds its columns as they are.
+    const held = (table.indexes ?? []).filter(({ fields }) => fields.includes(String(was.id)));
+    const then = { ...table, fields: table.fields.map((each) => (each.id === was.id ? field : each)) };
+    list.push(
+      ...held.flatMap((index) => ddl.dropIndex(db, table, index)),
+      ...commands(`${alter} alter column ${quote(db, field.name)} ${typeAndNull(db, stays)}`),
+      ...held.flatMap((index) => ddl.createIndex(db, then, index)),
+    );
+  }
   const value = defaultClause(db, field);
   if (value) list.push(...commands(`${alter} add${value} for ${quote(db, field.name)}`));
   return list;

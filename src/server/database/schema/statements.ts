@@ -18,13 +18,6 @@ export function appendChange(list: SqlCommand[], change: SchemaChange): boolean 
 export const quoteAll = (db: DdlContext, names: readonly string[]): string[] =>
   names.map((name) => quote(db, name));
 
-/** A name as databases keep it that know letter case only in quotes. */
-export const folded = (db: DdlContext, name: string): string =>
-  quote(db, name) === name ? name.toLowerCase() : name;
-
-export const isRenamed = (db: DdlContext, name: string, was: string): boolean =>
-  folded(db, name) !== folded(db, was);
-
 /** The names of a table's fields by their ids, in the order of the ids. */
 export const fieldNames = (table: TableJson, ids: readonly string[], owner: string): string[] =>
   ids.map((id) => {

@@ -7,6 +7,7 @@ import type {
   SqlCommand,
   TableJson,
 } from '../../model/schema.ts';
+import { inPlaceDdl, isRequired, isSameIndex, keyOf, tableText } from '../../schema/in-place.ts';
 import {
   commands,
   createForeignKey,
@@ -54,9 +55,6 @@ function dataType(db: DdlContext, field: FieldType): string {
   return db.dialect.types[field.datatype!]![0]!;
 }
 
-/** The columns of a primary key never hold nulls, whatever else is said of them. */
-const isRequired = (field: FieldJson): boolean => Boolean(field.notn || field.pk);
-
 /** Only plain values and the present moment may stand for themselves; other defaults are expressions. */
 function defaultClause(db: DdlContext, field: FieldJson): string {
   const value = fieldDefault(db, field);
@@ -74,31 +72,21 @@ const typeAndRules = (db: DdlContext, field: FieldJson): string =>
 const counterIndex = (field: FieldJson, was?: FieldJson): string =>
   field.datatype === 'ai' && !field.pk && was?.datatype !== 'ai' ? ' unique' : '';
 
-const keyOf = (db: DdlContext, fields: readonly FieldJson[]): string =>
-  quoteAll(
-    db,
-    fields.filter(({ pk }) => pk).map(({ name }) => name),
-  ).join(', ');
+const createTable = (db: DdlContext, table: TableJson): SqlCommand[] => {
+  const lines = table.fields.map((field) => ddl.fieldDefinition(db, field) + counterIndex(field));
+  return commands(`${tableText(db, table, lines)} ${characterSet}`);
+};
 
-function createTable(db: DdlContext, { name, fields }: TableJson): SqlCommand[] {
-  const key = keyOf(db, fields);
-  const lines = [
-    ...fields.map((field) => ddl.fieldDefinition(db, field) + counterIndex(field)),
-    ...(key ? [`primary key (${key})`] : []),
-  ];
-  return commands(`create table ${quote(db, name)} (\n  ${lines.join(',\n  ')}\n) ${characterSet}`);
-}
-
-function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson): SqlCommand[] {
-  const key = keyOf(db, fields);
+function changePrimaryKey(db: DdlContext, table: TableJson, was: TableJson): SqlCommand[] {
+  const key = keyOf(db, table);
   /** Counters need the key, and what leaves it may hold nulls. */
-  const others = fields.filter(
+  const others = table.fields.filter(
     (field) =>
       (field.datatype === 'ai' || !isRequired(field)) &&
       was.fields.some(({ name, pk }) => name === field.name && Boolean(pk) !== Boolean(field.pk)),
   );
   const parts = [
-    ...(keyOf(db, was.fields) ? ['drop primary key'] : []),
+    ...(keyOf(db, was) ? ['drop primary key'] : []),
     ...others.map((field) => `modify ${ddl.fieldDefinition(db, field)}${counterIndex(field)}`),
     ...(key ? [`add primary key (${key})`] : []),
   ];
@@ -142,16 +130,11 @@ export const ddl: Ddl = {
   modifyField,
 
   addField(db, table, field) {
-    const add = (definition: FieldJson): SqlCommand[] =>
-      commands(
-        `alter table ${quote(db, table.name)} add ${ddl.fieldDefinition(db, definition)}${counterIndex(definition)}`,
-      );
-    const isFilled = field.datatype === 'ai' || fieldDefault(db, field) !== undefined;
-    const free = { ...field, pk: false, notn: isRequired(field) };
-    if (!free.notn || isFilled) return add(free);
-    // The rows that are there have no value yet.
-    const empty = { ...free, notn: false };
-    return [...add(empty), ...modifyField(db, table, free, empty)];
+    if (field.datatype !== 'ai') return inPlaceDdl.addField.call(this, db, table, field);
+    const counter = { ...field, pk: false };
+    return commands(
+      `alter table ${quote(db, table.name)} add ${ddl.fieldDefinition(db, counter)}${counterIndex(counter)}`,
+    );
   },
 
   /** The names of foreign keys begin with the table's. */
@@ -179,7 +162,7 @@ export const ddl: Ddl = {
 
   modifyIndex(db, table, index, was) {
     const alter = `alter table ${quote(db, table.name)}`;
-    if (Boolean(index.un) !== Boolean(was.un) || index.fields.join() !== was.fields.join()) {
+    if (!isSameIndex(index, was)) {
       const fields = quoteAll(db, fieldNames(table, index.fields, `Index ${index.name}`)).join(', ');
       const added = `add ${index.un ? 'unique ' : ''}index ${quote(db, index.name)} (${fields})`;
       return commands(`${alter} ${dropping(db, table, was)}, ${added}`);

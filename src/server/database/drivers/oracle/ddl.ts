@@ -1,16 +1,7 @@
 import type { Ddl, DdlContext } from '../../model/dialect.ts';
 import type { FieldJson, FieldType, SqlCommand, TableJson } from '../../model/schema.ts';
-import {
-  commands,
-  createForeignKey,
-  dropForeignKey,
-  fillNulls,
-  foreignKeyName,
-  isRenamed,
-  quoteAll,
-  standardDdl,
-  tiesOf,
-} from '../../schema/statements.ts';
+import { inPlaceDdl, isRenamed, isRequired, keyOf, released, tableText } from '../../schema/in-place.ts';
+import { commands, fillNulls, standardDdl } from '../../schema/statements.ts';
 import { quote, sequenceOf } from '../../sql/names.ts';
 import { fieldDefault, fieldLength, fieldScale } from '../../sql/values.ts';
 import { attempt, nameInUse } from './dialect.ts';
@@ -43,9 +34,6 @@ function dataType(db: DdlContext, field: FieldType): string {
   return db.dialect.types[field.datatype!]![0]!;
 }
 
-/** The columns of a primary key never hold nulls, whatever else is said of them. */
-const isRequired = (field: FieldJson): boolean => Boolean(field.notn || field.pk);
-
 const sequence = (db: DdlContext, table: TableJson, field: FieldJson): string =>
   quote(db, sequenceOf(table.name, field.name));
 
@@ -57,32 +45,26 @@ const createSequence = (db: DdlContext, table: TableJson, field: FieldJson): Sql
 const dropSequence = (db: DdlContext, table: TableJson, field: FieldJson): SqlCommand[] =>
   commands(attempt(`drop sequence ${sequence(db, table, field)}`, ...nothingThere));
 
-function createTable(db: DdlContext, table: TableJson): SqlCommand[] {
-  const key = table.fields.filter(({ pk }) => pk).map(({ name }) => name);
-  const lines = [
-    ...table.fields.map((field) => ddl.fieldDefinition(db, field)),
-    ...(key.length ? [`primary key (${quoteAll(db, key).join(', ')})`] : []),
-  ];
-  return [
-    ...countersIn(table).flatMap((field) => createSequence(db, table, field)),
-    ...commands(`create table ${quote(db, table.name)} (\n  ${lines.join(',\n  ')}\n)`),
-  ];
-}
+const createTable = (db: DdlContext, table: TableJson): SqlCommand[] => [
+  ...countersIn(table).flatMap((field) => createSequence(db, table, field)),
+  ...commands(
+    tableText(
+      db,
+      table,
+      table.fields.map((field) => ddl.fieldDefinition(db, field)),
+    ),
+  ),
+];
 
-function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson): SqlCommand[] {
+function changePrimaryKey(db: DdlContext, table: TableJson, was: TableJson): SqlCommand[] {
   const alter = `alter table ${quote(db, was.name)}`;
-  const key = fields.filter(({ pk }) => pk).map(({ name }) => name);
-  const released = fields.filter(
-    (field) => !isRequired(field) && was.fields.some(({ name, pk }) => pk && name === field.name),
-  );
+  const key = keyOf(db, table);
   const steps = [
     attempt(`${alter} drop primary key`, ...nothingThere),
-    ...released.map((field) => attempt(`${alter} modify ${quote(db, field.name)} null`, ...nothingNew)),
-    ...(key.length
-      ? [
-          `execute immediate ${db.dialect.textLiteral(`${alter} add primary key (${quoteAll(db, key).join(', ')})`)};`,
-        ]
-      : []),
+    ...released(table, was).map(({ name }) =>
+      attempt(`${alter} modify ${quote(db, name)} null`, ...nothingNew),
+    ),
+    ...(key ? [`execute immediate ${db.dialect.textLiteral(`${alter} add primary key (${key})`)};`] : []),
   ];
   return commands(`begin ${steps.join(' ')} end;`);
 }
@@ -125,6 +107,7 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
 
 export const ddl: Ddl = {
   ...standardDdl,
+  ...inPlaceDdl,
   dataType,
   fieldDefinition(db, field) {
     const value = fieldDefault(db, field);
@@ -142,54 +125,23 @@ export const ddl: Ddl = {
     ...countersIn(table).flatMap((field) => dropSequence(db, table, field)),
     ...standardDdl.dropTable(db, table),
   ],
-  renameTable(db, table, was) {
-    if (!isRenamed(db, table.name, was.name)) return [];
-    const name = quote(db, table.name);
-    return commands(
-      ...countersIn(was).map((field) =>
+  renameTable: (db, table, was) => [
+    ...(isRenamed(db, table.name, was.name) ? countersIn(was) : []).flatMap((field) =>
+      commands(
         attempt(`rename ${sequence(db, was, field)} to ${sequence(db, table, field)}`, ...nothingThere),
       ),
-      `alter table ${quote(db, was.name)} rename to ${name}`,
-      ...(was.fks ?? []).map(
-        (key) =>
-          `alter table ${name} rename constraint ${quote(db, foreignKeyName(was, key))} to ${quote(db, foreignKeyName(table, key))}`,
-      ),
-    );
-  },
+    ),
+    ...inPlaceDdl.renameTable(db, table, was),
+  ],
 
   addField(db, table, field) {
-    const free = { ...field, pk: false, notn: isRequired(field) };
-    const add = (definition: FieldJson): SqlCommand[] =>
-      commands(`alter table ${quote(db, table.name)} add ${ddl.fieldDefinition(db, definition)}`);
-    const isCounter = field.datatype === 'ai';
-    const first = isCounter ? createSequence(db, table, field) : [];
-    if (!free.notn || fieldDefault(db, field) !== undefined) return [...first, ...add(free)];
-    // The rows that are there have no value yet.
-    const empty = { ...free, notn: false };
-    return [...first, ...add(empty), ...modifyField(db, table, free, empty)];
+    const added = inPlaceDdl.addField.call(this, db, table, field) as SqlCommand[];
+    return field.datatype === 'ai' ? [...createSequence(db, table, field), ...added] : added;
   },
   dropField: (db, table, field) => [
     ...(field.datatype === 'ai' ? dropSequence(db, table, field) : []),
     ...commands(`alter table ${quote(db, table.name)} drop column ${quote(db, field.name)}`),
   ],
-
-  modifyForeignKey(db, table, _oldTable, key, was) {
-    if (tiesOf(key) !== tiesOf(was)) {
-      return [...dropForeignKey(db, table, was), ...createForeignKey(db, table, key)];
-    }
-    const [name, old] = [foreignKeyName(table, key), foreignKeyName(table, was)];
-    if (!isRenamed(db, name, old)) return [];
-    return commands(
-      `alter table ${quote(db, table.name)} rename constraint ${quote(db, old)} to ${quote(db, name)}`,
-    );
-  },
-  modifyIndex(db, table, index, was) {
-    if (Boolean(index.un) !== Boolean(was.un) || index.fields.join() !== was.fields.join()) {
-      return [...this.dropIndex(db, table, was), ...this.createIndex(db, table, index)];
-    }
-    if (!isRenamed(db, index.name, was.name)) return [];
-    return commands(`alter index ${quote(db, was.name)} rename to ${quote(db, index.name)}`);
-  },
 
   /** Once the table stands it is not created again: that would end the transaction in which its row changes. */
   storeSchema: (_db, schema, isThere) => [

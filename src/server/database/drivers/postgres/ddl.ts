@@ -2,17 +2,15 @@ import { classDT } from '../../model/datatypes.ts';
 import type { Ddl, DdlContext } from '../../model/dialect.ts';
 import type { FieldJson, FieldType, SqlCommand, TableJson } from '../../model/schema.ts';
 import {
-  commands,
-  createForeignKey,
-  dropForeignKey,
-  fillNulls,
   folded,
-  foreignKeyName,
+  inPlaceDdl,
   isRenamed,
-  quoteAll,
-  standardDdl,
-  tiesOf,
-} from '../../schema/statements.ts';
+  isRequired,
+  keyOf,
+  released,
+  tableText,
+} from '../../schema/in-place.ts';
+import { commands, fillNulls, standardDdl } from '../../schema/statements.ts';
 import { quote } from '../../sql/names.ts';
 import { fieldDefault, fieldLength, fieldScale } from '../../sql/values.ts';
 
@@ -44,28 +42,23 @@ function dataType(db: DdlContext, field: FieldType): string {
   return db.dialect.types[field.datatype!]![0]!;
 }
 
-/** The columns of a primary key never hold nulls, whatever else is said of them. */
-const isRequired = (field: FieldJson): boolean => Boolean(field.notn || field.pk);
-
-function createTable(db: DdlContext, table: TableJson): SqlCommand[] {
-  const name = quote(db, table.name);
-  const lines = table.fields.map((field) => ddl.fieldDefinition(db, field));
-  const key = table.fields.filter(({ pk }) => pk).map((field) => field.name);
-  if (key.length) lines.push(`primary key (${quoteAll(db, key).join(', ')})`);
-  return commands(
-    `create table ${name} (\n  ${lines.join(',\n  ')}\n)`,
-    ...(db.dbnamePrefix ? [`alter table ${name} owner to ${quote(db, db.dbnamePrefix)}`] : []),
+const createTable = (db: DdlContext, table: TableJson): SqlCommand[] =>
+  commands(
+    tableText(
+      db,
+      table,
+      table.fields.map((field) => ddl.fieldDefinition(db, field)),
+    ),
+    ...(db.dbnamePrefix
+      ? [`alter table ${quote(db, table.name)} owner to ${quote(db, db.dbnamePrefix)}`]
+      : []),
   );
-}
 
 /** The key's present name is only known in the database. */
-function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson): SqlCommand[] {
+function changePrimaryKey(db: DdlContext, now: TableJson, was: TableJson): SqlCommand[] {
   const table = quote(db, was.name);
   const text = db.dialect.textLiteral(table);
-  const key = fields.filter(({ pk }) => pk).map(({ name }) => name);
-  const released = was.fields.filter(
-    ({ name, pk }) => pk && fields.some((field) => field.name === name && !isRequired(field)),
-  );
+  const key = keyOf(db, now);
   return commands(
     [
       'DO $$',
@@ -75,10 +68,10 @@ function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson)
       ' IF pkname IS NOT NULL THEN',
       `  EXECUTE 'ALTER TABLE ' || ${text} || ' DROP CONSTRAINT ' || quote_ident(pkname);`,
       ' END IF;',
-      ...(key.length ? [` ALTER TABLE ${table} ADD PRIMARY KEY (${quoteAll(db, key).join(',')});`] : []),
+      ...(key ? [` ALTER TABLE ${table} ADD PRIMARY KEY (${key});`] : []),
       'END $$',
     ].join('\n'),
-    ...released.map(({ name }) => `alter table ${table} alter ${quote(db, name)} drop not null`),
+    ...released(now, was).map(({ name }) => `alter table ${table} alter ${quote(db, name)} drop not null`),
   );
 }
 
@@ -170,42 +163,11 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
 
 export const ddl: Ddl = {
   ...standardDdl,
+  ...inPlaceDdl,
   dataType,
   createTable,
   changePrimaryKey,
   modifyField,
 
-  /** The names of foreign keys begin with the table's. */
-  renameTable(db, table, was) {
-    if (!isRenamed(db, table.name, was.name)) return [];
-    const name = quote(db, table.name);
-    return commands(
-      `alter table ${quote(db, was.name)} rename to ${name}`,
-      ...(was.fks ?? []).map(
-        (key) =>
-          `alter table ${name} rename constraint ${quote(db, foreignKeyName(was, key))} to ${quote(db, foreignKeyName(table, key))}`,
-      ),
-    );
-  },
-  addField(db, table, field) {
-    return standardDdl.addField.call(this, db, table, field.pk ? { ...field, pk: false, notn: true } : field);
-  },
-  modifyForeignKey(db, table, _oldTable, key, was) {
-    if (tiesOf(key) !== tiesOf(was)) {
-      return [...dropForeignKey(db, table, was), ...createForeignKey(db, table, key)];
-    }
-    const [name, old] = [foreignKeyName(table, key), foreignKeyName(table, was)];
-    if (!isRenamed(db, name, old)) return [];
-    return commands(
-      `alter table ${quote(db, table.name)} rename constraint ${quote(db, old)} to ${quote(db, name)}`,
-    );
-  },
-  modifyIndex(db, table, index, was) {
-    if (Boolean(index.un) !== Boolean(was.un) || index.fields.join() !== was.fields.join()) {
-      return [...this.dropIndex(db, table, was), ...this.createIndex(db, table, index)];
-    }
-    if (!isRenamed(db, index.name, was.name)) return [];
-    return commands(`alter index ${quote(db, was.name)} rename to ${quote(db, index.name)}`);
-  },
   dropIndex: (db, _table, index) => commands(`drop index if exists ${quote(db, index.name)}`),
 };

@@ -1,5 +1,6 @@
 import type { Ddl, DdlContext, SchemaChange } from '../../model/dialect.ts';
 import type { FieldJson, FieldType, SqlCommand, TableJson } from '../../model/schema.ts';
+import { inPlaceDdl, isRequired, isSameIndex, keyOf, released, tableText } from '../../schema/in-place.ts';
 import {
   commands,
   createForeignKey,
@@ -40,9 +41,6 @@ function dataType(db: DdlContext, field: FieldType): string {
   return db.dialect.types[field.datatype!]![0]!;
 }
 
-/** The columns of a primary key never hold nulls, whatever else is said of them. */
-const isRequired = (field: FieldJson): boolean => Boolean(field.notn || field.pk);
-
 const typeAndNull = (db: DdlContext, field: FieldJson): string =>
   dataType(db, field) + (isRequired(field) ? ' not null' : '');
 
@@ -79,27 +77,24 @@ const rename = (db: DdlContext, path: readonly string[], name: string, kind?: st
   );
 };
 
-function createTable(db: DdlContext, { name, fields }: TableJson): SqlCommand[] {
-  const key = fields.filter(({ pk }) => pk).map((field) => field.name);
-  const lines = [
-    ...fields.map((field) => ddl.fieldDefinition(db, field)),
-    ...(key.length ? [`primary key (${quoteAll(db, key).join(', ')})`] : []),
-  ];
-  return commands(`create table ${quote(db, name)} (\n  ${lines.join(',\n  ')}\n)`);
-}
-
-function changePrimaryKey(db: DdlContext, { fields }: TableJson, was: TableJson): SqlCommand[] {
-  const table = quote(db, was.name);
-  const key = fields.filter(({ pk }) => pk).map(({ name }) => name);
-  const released = fields.filter(
-    (field) => !isRequired(field) && was.fields.some(({ name, pk }) => pk && name === field.name),
+const createTable = (db: DdlContext, table: TableJson): SqlCommand[] =>
+  commands(
+    tableText(
+      db,
+      table,
+      table.fields.map((field) => ddl.fieldDefinition(db, field)),
+    ),
   );
+
+function changePrimaryKey(db: DdlContext, table: TableJson, was: TableJson): SqlCommand[] {
+  const alter = `alter table ${quote(db, was.name)}`;
+  const key = keyOf(db, table);
   return commands(
     dropFound(db, was, "type = 'PK'"),
-    ...released.map(
-      (field) => `alter table ${table} alter column ${quote(db, field.name)} ${dataType(db, field)}`,
+    ...released(table, was).map(
+      (field) => `${alter} alter column ${quote(db, field.name)} ${dataType(db, field)}`,
     ),
-    ...(key.length ? [`alter table ${table} add primary key (${quoteAll(db, key).join(', ')})`] : []),
+    ...(key ? [`${alter} add primary key (${key})`] : []),
   );
 }
 
@@ -154,18 +149,9 @@ export const ddl: Ddl = {
     ];
   },
   addField(db, table, field) {
-    const free = { ...field, pk: false, notn: isRequired(field) };
-    const add = (definition: FieldJson): SqlCommand[] =>
-      commands(`alter table ${quote(db, table.name)} add ${ddl.fieldDefinition(db, definition)}`);
-    if (field.datatype === 'ai') return add(free);
-    if (fieldDefault(db, field) !== undefined) {
-      const [command] = add(free);
-      return commands(`${command!.sql} with values`);
-    }
-    if (!free.notn) return add(free);
-    // The rows that are there have no value yet.
-    const empty = { ...free, notn: false };
-    return [...add(empty), ...(modifyField(db, table, free, empty) as SqlCommand[])];
+    if (fieldDefault(db, field) === undefined) return inPlaceDdl.addField.call(this, db, table, field);
+    const definition = ddl.fieldDefinition(db, { ...field, pk: false, notn: isRequired(field) });
+    return commands(`alter table ${quote(db, table.name)} add ${definition} with values`); // for the rows that are there
   },
   dropField: (db, table, field) => [
     ...(fieldDefault(db, field) === undefined ? [] : dropDefault(db, table, field)),
@@ -181,7 +167,7 @@ export const ddl: Ddl = {
   },
 
   modifyIndex(db, table, index, was) {
-    if (Boolean(index.un) !== Boolean(was.un) || index.fields.join() !== was.fields.join()) {
+    if (!isSameIndex(index, was)) {
       return [...this.dropIndex(db, table, was), ...this.createIndex(db, table, index)];
     }
     return index.name === was.name ? [] : rename(db, [table.name, was.name], index.name, 'INDEX');

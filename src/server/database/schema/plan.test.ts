@@ -80,6 +80,19 @@ test('on SQL Server an index makes room for the change of its column', () => {
   ]);
 });
 
+test('counters of SQL Server number the rows by themselves, and can be widened', () => {
+  const counting = (maxlen: number) => [table('A', [field('x', { datatype: 'ai', notn: true, maxlen })])];
+  expect(planOf('sqlServer', counting(9), [table('A', [])])).toEqual([
+    'alter table A add x int identity not null',
+  ]);
+  expect(planOf('sqlServer', counting(12), counting(9))).toEqual([
+    'alter table A alter column x bigint not null',
+  ]);
+  expect(() => planOf('sqlServer', counting(9), [table('A', [field('x', { datatype: 'i' })])])).toThrow(
+    'cease to count',
+  );
+});
+
 test('a key or index on a field that its table lacks is refused', () => {
   expect(() => planOf('postgres', [table('A', [], { indexes: [index()] })], [])).toThrow(
     'id x, which the table lacks',

@@ -41,8 +41,11 @@ function dataType(db: DdlContext, field: FieldType): string {
   return db.dialect.types[field.datatype!]![0]!;
 }
 
+/** What "alter column" takes: that a column counts is said when it is made, and then it never holds nulls. */
 const typeAndNull = (db: DdlContext, field: FieldJson): string =>
-  dataType(db, field) + (isRequired(field) ? ' not null' : '');
+  dataType(db, { ...field, datatype: field.datatype === 'ai' ? 'i' : field.datatype }) +
+  (holdsNoNulls(field) ? ' not null' : '');
+const holdsNoNulls = (field: FieldJson): boolean => isRequired(field) || field.datatype === 'ai';
 
 const defaultClause = (db: DdlContext, field: FieldJson): string => {
   const value = fieldDefault(db, field);
@@ -107,7 +110,7 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
   const alter = `alter table ${quote(db, table.name)}`;
   const list: SqlCommand[] = [];
   const stays = { ...field, pk: Boolean(field.pk || was.pk) }; // a column leaves the primary key with the key's change
-  if (isRequired(stays) && !isRequired(was)) {
+  if (holdsNoNulls(stays) && !holdsNoNulls(was)) {
     list.push(...fillNulls(db, table, field.datatype === was.datatype ? { ...field, name: was.name } : was));
   }
   if (field.name !== was.name) list.push(...rename(db, [table.name, was.name], field.name, 'COLUMN'));
@@ -134,7 +137,7 @@ export const ddl: Ddl = {
   ...standardDdl,
   dataType,
   fieldDefinition: (db, field) =>
-    `${quote(db, field.name)} ${typeAndNull(db, field)}${defaultClause(db, field)}`,
+    `${quote(db, field.name)} ${dataType(db, field)}${holdsNoNulls(field) ? ' not null' : ''}${defaultClause(db, field)}`,
   createTable,
   changePrimaryKey,
   modifyField,
@@ -149,9 +152,13 @@ export const ddl: Ddl = {
     ];
   },
   addField(db, table, field) {
-    if (fieldDefault(db, field) === undefined) return inPlaceDdl.addField.call(this, db, table, field);
+    const hasDefault = fieldDefault(db, field) !== undefined;
+    if (!hasDefault && field.datatype !== 'ai') return inPlaceDdl.addField.call(this, db, table, field);
     const definition = ddl.fieldDefinition(db, { ...field, pk: false, notn: isRequired(field) });
-    return commands(`alter table ${quote(db, table.name)} add ${definition} with values`); // for the rows that are there
+    // The rows that are there take the default, too.
+    return commands(
+      `alter table ${quote(db, table.name)} add ${definition}${hasDefault ? ' with values' : ''}`,
+    );
   },
   dropField: (db, table, field) => [
     ...(fieldDefault(db, field) === undefined ? [] : dropDefault(db, table, field)),

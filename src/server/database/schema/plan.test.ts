@@ -93,6 +93,18 @@ test('counters of SQL Server number the rows by themselves, and can be widened',
   );
 });
 
+test('a sequence of Oracle goes with its column and table', () => {
+  const counting = (table: string, name: string) => [
+    { id: 'A', name: table, fields: [field('x', { datatype: 'ai', pk: true, name })] },
+  ];
+  expect(planOf('oracle', counting('B', 'y'), counting('A', 'x'))).toEqual([
+    'try rename A_x to A_y',
+    'alter table A rename column x to y',
+    'try rename A_y to B_y',
+    'alter table A rename to B',
+  ]);
+});
+
 test('a key or index on a field that its table lacks is refused', () => {
   expect(() => planOf('postgres', [table('A', [], { indexes: [index()] })], [])).toThrow(
     'id x, which the table lacks',

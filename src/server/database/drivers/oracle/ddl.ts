@@ -42,6 +42,15 @@ const countersIn = ({ fields }: TableJson): FieldJson[] => fields.filter(({ data
 const createSequence = (db: DdlContext, table: TableJson, field: FieldJson): SqlCommand[] =>
   commands(attempt(`create sequence ${sequence(db, table, field)} start with 1 nocache`, nameInUse));
 
+/** A column with numbers in it counts on behind the highest. */
+const countOn = (db: DdlContext, table: TableJson, field: FieldJson): SqlCommand[] =>
+  commands(
+    `declare highest number; begin select max(${quote(db, field.name)}) into highest from ${quote(db, table.name)}; ` +
+      `execute immediate 'create sequence ${sequence(db, table, field).replaceAll("'", "''")} start with ' || ` +
+      `greatest(nvl(highest, 0) + 1, 1) || ' nocache'; ` +
+      `exception when others then if sqlcode <> ${nameInUse} then raise; end if; end;`,
+  );
+
 const dropSequence = (db: DdlContext, table: TableJson, field: FieldJson): SqlCommand[] =>
   commands(attempt(`drop sequence ${sequence(db, table, field)}`, ...nothingThere));
 
@@ -84,7 +93,8 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
     }
     list.push(...commands(`alter table ${owner} rename column ${quote(db, was.name)} to ${name}`));
   }
-  if (isCounter && was.datatype !== 'ai') list.push(...createSequence(db, table, field));
+  if (isCounter && was.datatype !== 'ai') list.push(...countOn(db, table, field));
+  if (!isCounter && was.datatype === 'ai') list.push(...dropSequence(db, table, field));
   const stays = { ...field, pk: Boolean(field.pk || was.pk) }; // a column leaves the primary key with the key's change
   const becomesRequired = isRequired(stays) && !isRequired(was);
   if (becomesRequired) {
@@ -126,7 +136,7 @@ export const ddl: Ddl = {
     ...standardDdl.dropTable(db, table),
   ],
   renameTable: (db, table, was) => [
-    ...(isRenamed(db, table.name, was.name) ? countersIn(was) : []).flatMap((field) =>
+    ...(isRenamed(db, table.name, was.name) ? countersIn(table) : []).flatMap((field) =>
       commands(
         attempt(`rename ${sequence(db, was, field)} to ${sequence(db, table, field)}`, ...nothingThere),
       ),

@@ -3,7 +3,7 @@ import { readdir, readFile, stat } from 'node:fs/promises';
 import { gzipSync } from 'node:zlib';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { serveLauncher } from '../scripts/serve-launcher.mjs';
-import { findChromium } from '../src/server/services/pdf/find-chromium.ts';
+import { findChromium } from '../src/server/services/pages/find-chromium.ts';
 import type { Figure } from './server-core.ts';
 
 /** The app on a phone: the launcher on the real hybrid host in a browser, without a network behind it. */

@@ -74,7 +74,7 @@ export class ClubSession extends Session {
     if (this.Utente) this.view?.refreshPage();
   }
   override *onCommand(request: RequestInfo): Waiting<void> {
-    yield* cloud.takePhoto(this, request);
+    if (!this.isWebApiRequest()) yield* cloud.takePhoto(this, request);
   }
   /** What a member wants has failed. Without a word, a list that could not load looks like an empty one. */
   override onError(): void {

@@ -15,7 +15,7 @@ import { keepFilesOnDisk } from '../server/fs/node/process.ts';
 import '../server/services/register.ts';
 import '../server/sync/register.ts';
 import '../server/sync-legacy/register.ts';
-import '../server/web-api/client/register.ts';
+import '../server/web-api/register.ts';
 import type { ToApp } from '../shared/wire/parent-message.ts';
 import '../app/register.ts';
 import '../app/cloud/register.ts';

@@ -20,8 +20,12 @@ export interface TestHost {
   databases: string[];
 }
 
-/** Starts a host with the fake app for the test file. Its database server is a list of names. */
-export function useHost(environment: Record<string, string> = {}, patience?: Partial<Patience>): TestHost {
+/** Starts a host with the fake app, or another one, for the test file. Its database server is a list of names. */
+export function useHost(
+  environment: Record<string, string> = {},
+  patience?: Partial<Patience>,
+  script = fakeApp,
+): TestHost {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'host-'));
   const test = {
     dataDir: path.join(dir, 'data'),
@@ -34,7 +38,7 @@ export function useHost(environment: Record<string, string> = {}, patience?: Par
     fs.mkdirSync(test.www);
     const settings = readSettings({ PORT: '0', DATA_DIR: test.dataDir, ...environment }, dir);
     test.host = await startHost(settings, {
-      script: fakeApp,
+      script,
       www: test.www,
       patience,
       database: {

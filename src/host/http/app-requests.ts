@@ -47,8 +47,11 @@ export class AppRequests {
     let stays = false;
     try {
       const count = (bytes: number) => this.#room.add(load, bytes);
-      const { body, files } = await readBody(request, this.#uploads, this.#settings, count);
+      const usualType = documentClass ? 'application/json' : '';
+      const { body, files, size } = await readBody(request, this.#uploads, this.#settings, count, usualType);
       const info = { ...describe(visit), ...this.#place, remoteAddress: address, class: documentClass };
+      // The web API asks for the length, which a body in pieces doesn't tell before its end.
+      if (documentClass && size) info.headers = { ...info.headers, 'content-length': String(size) };
       const cookies = caller === 'trusted' ? readCookies(request.headers.cookie) : {};
       const answer = await this.#answer(named, { ...info, body, files }, cookies);
       const taken = answer.options?.taken === true;

@@ -14,6 +14,8 @@ import { Refusal } from './visit.ts';
 export interface Body {
   body?: unknown;
   files?: UploadedFile[];
+  /** The bytes of a body that is no form. */
+  size?: number;
 }
 
 export interface UploadPlace {
@@ -29,7 +31,7 @@ type Count = (bytes: number) => void;
 type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
 
 /**
- * Reads the body by its type: a form's fields as a record, JSON as its value, anything else as text. What is left of a
+ * Reads the body by its type, or by the usual one when it names none: a form's fields as a record, JSON as its value, anything else as text. What is left of a
  * body that is refused still comes in and is dropped: otherwise the next request on the same connection would hang.
  */
 export async function readBody(
@@ -37,9 +39,10 @@ export async function readBody(
   place: UploadPlace,
   limits: Limits,
   count: Count,
+  usualType = '',
 ): Promise<Body> {
   const { headers } = request;
-  const type = headers['content-type'] ?? '';
+  const type = headers['content-type'] ?? usualType;
   const content = request.pipe(new PassThrough());
   content.on('close', () => request.resume());
   request.on('error', (error) => content.destroy(error)); // the caller has left
@@ -68,11 +71,11 @@ async function readText(
   if (!size) return {};
   const text = Buffer.concat(parts).toString('utf8');
   if (type.startsWith('application/x-www-form-urlencoded')) {
-    return { body: Object.fromEntries(new URLSearchParams(text)) };
+    return { body: Object.fromEntries(new URLSearchParams(text)), size };
   }
-  if (!/^application\/([\w.-]+\+)?json\b/.test(type)) return { body: text };
+  if (!/^application\/([\w.-]+\+)?json\b/.test(type)) return { body: text, size };
   try {
-    return { body: JSON.parse(text) as unknown };
+    return { body: JSON.parse(text) as unknown, size };
   } catch {
     throw new Refusal(400, 'The request is no JSON.');
   }

@@ -1,7 +1,13 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { getClassByName } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Document } from './document.ts';
-import { documentServices, type DocumentGate, type DocumentGateway } from './gateway.ts';
+import {
+  documentServices,
+  type DocumentGate,
+  type DocumentGateway,
+  type WebApiServiceClass,
+} from './gateway.ts';
 import { isDocument } from './kinds.ts';
 import type { DocumentSchema } from './schema.ts';
 import type { CallOptions, DocumentClass } from './types.ts';
@@ -21,6 +27,16 @@ export function defineEndpoint(schema: DocumentSchema, options: Record<string, u
   const { app: _, ...given } = typeof options === 'object' ? options : { type: options };
   const data = (schema.webApiData ??= {});
   Object.assign((data.endpoint ??= {}), given);
+}
+
+/** Others can't answer: the service's own class is the one that holds without any. */
+export function serviceClass(service: WebApiServiceClass | string): WebApiServiceClass {
+  const found = (typeof service === 'string' ? getClassByName(service) : service) as
+    | WebApiServiceClass
+    | undefined;
+  const base = documentServices.webApiService;
+  if (base && typeof found === 'function' && found.prototype instanceof base) return found;
+  throw new Error('webApiService must be a class that extends WebApiService');
 }
 
 /** The endpoint of the document's class, else the cloud session of its phone. */

@@ -5,7 +5,7 @@ import { heldCollections } from './changes.ts';
 import type { Document } from './document.ts';
 import { isDocument } from './kinds.ts';
 import { pairUp } from './merge.ts';
-import { allLevels, type CopyOptions, type DocumentClass } from './types.ts';
+import { allLevels, type ChangeOptions, type CopyOptions, type DocumentClass } from './types.ts';
 
 /** Copies of documents, and how a document takes over what another version of it says. */
 
@@ -86,12 +86,8 @@ export function hasWholeKey(doc: Document): boolean {
 export const identityOf = (doc: Document): string | undefined =>
   hasWholeKey(doc) ? doc.getDNA() : undefined;
 
-export function applyChanges(
-  doc: Document,
-  version: Document,
-  options: { childLevel?: number; patch?: boolean },
-): void {
-  const { childLevel = allLevels, patch = false } = options;
+export function applyChanges(doc: Document, version: Document, options: ChangeOptions): void {
+  const { childLevel = allLevels, patch = false, heldOnly = false } = options;
   for (const { name } of doc.schema.properties) {
     const value = version.getProp(name) as unknown;
     if (!patch || value !== undefined) doc.changePropDirect(name, value);
@@ -99,6 +95,7 @@ export function applyChanges(
   if (childLevel <= 0) return;
   const inner = childLevel - 1;
   for (const { name } of doc.schema.collections) {
+    if (heldOnly && !version.intProps.collections?.[name]) continue;
     const collection = doc.getColl(name);
     const present = collection.getLoopCollection() as Document[];
     const wanted = childrenIn(version, name);

@@ -15,7 +15,12 @@ import * as changes from './changes.ts';
 import { Collection } from './collection.ts';
 import * as copies from './copy.ts';
 import { parseDNA, writeDNA, type Identity } from './dna.ts';
-import { documentServices, type DocumentGateway, type NotifyOptions } from './gateway.ts';
+import {
+  documentServices,
+  type DocumentGateway,
+  type NotifyOptions,
+  type WebApiServiceClass,
+} from './gateway.ts';
 import { raise } from './hooks.ts';
 import * as reader from './json-read.ts';
 import * as writer from './json-write.ts';
@@ -33,6 +38,7 @@ import {
   ServiceTypes,
   validationReasons,
   type CallOptions,
+  type ChangeOptions,
   type CopyOptions,
   type DocumentClass,
   type DocumentParent,
@@ -558,11 +564,12 @@ export class Document extends DataRow {
   static set webApiEndpoint(options: Record<string, unknown> | string) {
     calls.defineEndpoint(this.schema, options);
   }
-  static get webApiService(): unknown {
-    return this.schema.webApiService;
+  /** The class that answers web API requests for these documents: their own, else that of all. */
+  static get webApiService(): WebApiServiceClass | undefined {
+    return this.schema.webApiService ?? baseSchema.webApiService ?? documentServices.webApiService;
   }
-  static set webApiService(service: unknown) {
-    this.schema.webApiService = service;
+  static set webApiService(service: WebApiServiceClass | string) {
+    this.schema.webApiService = calls.serviceClass(service);
   }
 
   // ---- Copies and other forms ----
@@ -579,7 +586,7 @@ export class Document extends DataRow {
     copies.copyFrom(this, source, options ?? {});
   }
   /** Takes over another version of the document. A patch holds only what differs. */
-  applyChanges(version: Document, options?: { childLevel?: number; patch?: boolean }): void {
+  applyChanges(version: Document, options?: ChangeOptions): void {
     copies.applyChanges(this, version, options ?? {});
   }
   getAllDocuments(childLevel?: number): Document[] {

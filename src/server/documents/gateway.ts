@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import type { RequestInfo } from '../../shared/wire/request-info.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Row } from '../database/model/query.ts';
 import type { Collection } from './collection.ts';
@@ -55,6 +56,9 @@ export interface NotifyOptions {
   topics?: unknown;
 }
 
+/** Answers one request of another program. */
+export type WebApiServiceClass = new (session: Session) => { processRequest(request: RequestInfo): unknown };
+
 interface DocumentServices {
   /** The cloud side of a phone's session. */
   cloud(session: Session): DocumentGateway | undefined;
@@ -63,6 +67,8 @@ interface DocumentServices {
   recorder(session: Session): ChangeRecorder | undefined;
   /** What has to be passed on the way to the documents of a class; nothing when the way is free. */
   gate(session: Session, documentClass: DocumentClass): DocumentGate | undefined;
+  /** What answers for classes that have no service class of their own. */
+  webApiService?: WebApiServiceClass;
 }
 
 export const documentServices: DocumentServices = {

@@ -5,6 +5,7 @@ import type { Table } from '../database/schema/declare.ts';
 import { DataColumn, type ColumnDefinition } from '../datamap/columns.ts';
 import type { DataMap } from '../datamap/datamap.ts';
 import { DataSchema, type SchemaDefinition } from '../datamap/schema.ts';
+import type { WebApiServiceClass } from './gateway.ts';
 
 /** What a document class says of itself: its properties, collections and relations, where it is stored, who may use it. */
 
@@ -119,7 +120,7 @@ export class DocumentSchema extends DataSchema {
   /** Updates and deletes find a row only as it was loaded. */
   declare optimisticLocking?: boolean;
   declare webApiData?: { endpoint?: Record<string, unknown>; tag?: string };
-  declare webApiService?: unknown;
+  declare webApiService?: WebApiServiceClass;
   /** Stands before the class's name in identity texts and web paths. */
   declare package?: string;
   declare fastResync?: boolean;

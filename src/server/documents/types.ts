@@ -138,3 +138,12 @@ export interface CopyOptions {
   /** The source is not needed any more: values and children are taken over as they are. */
   fickle?: boolean;
 }
+
+/** How a document takes over another version of itself. */
+export interface ChangeOptions {
+  childLevel?: number;
+  /** The version holds only what differs. */
+  patch?: boolean;
+  /** Collections that the version does not have stay as they are; without it, their documents are deleted. */
+  heldOnly?: boolean;
+}

@@ -10,6 +10,9 @@ export interface RequestInfo {
   url?: string;
   method?: string;
   headers?: Record<string, string | string[] | undefined>;
+  /** Where the app is reached, for addresses in answers. */
+  protocol?: string;
+  host?: string;
 }
 
 /** A file that the host has stored for the app. */

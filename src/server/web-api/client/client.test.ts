@@ -41,6 +41,7 @@ class Ordine extends documentOf(Ordini, {
 }) {
   static override readonly remote = true;
   *totale(_currency: string): Waiting<number> {
+    yield* this.app!.sleep(0);
     return 0;
   }
 }

@@ -1,0 +1,3 @@
+import { describeWebApi } from './journey.ts';
+
+describeWebApi();

@@ -15,6 +15,7 @@ const subjects: Record<string, () => Promise<Figure[]>> = {
   lists: async () => (await import('./lists.ts')).measureLists(),
   diagnostics: async () => (await import('./diagnostics.ts')).measureDiagnostics(),
   documents: async () => (await import('./documents.ts')).measureDocuments(),
+  web: async () => (await import('./web-api.ts')).measureWebApi(),
   club: async () => (await import('./club.ts')).measureClub(),
   browser: async () => (await import('./club-browser.ts')).measureBrowser(),
   link: async () => (await import('./link.ts')).measureLink(),

@@ -3,10 +3,11 @@ import { FakeClient, sent, startProcess, turns } from '../../../test/setup/sessi
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import { publish } from '../../server/core/namespace.ts';
-import { handleException } from '../../server/core/process/start.ts';
+import { handleException, handleMessage } from '../../server/core/process/start.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
 import type { Sync } from '../../server/sync/channel.ts';
 import '../../server/sync/register.ts';
+import '../../server/web-api/register.ts';
 import '../register.ts';
 import { clubScreen } from '../screens/screen.ts';
 import type { File } from '../../server/fs/file.ts';
@@ -201,4 +202,15 @@ test('only a phone shows whether it reaches the cloud, and leaves its member whe
     true,
     false,
   ]);
+});
+
+test('a request to the web API is no photo', async () => {
+  const place = sent.length;
+  handleMessage({
+    type: 'appmsg',
+    sid: 'program',
+    request: { class: 'CVDB.Evento', url: '/club/Evento', method: 'GET' },
+  });
+  await turns();
+  expect(sent.slice(place)).toContainEqual(expect.objectContaining({ type: 'rest', code: 401 }));
 });

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest';
+import { valueList } from '../../../shared/value-list.ts';
+import { publish } from '../../core/namespace.ts';
+import { Session } from '../../core/session/session.ts';
+import {
+  flag,
+  id,
+  instant,
+  integer,
+  key,
+  oneOf,
+  table,
+  text,
+  type Column,
+} from '../../database/schema/declare.ts';
+import { documentsOf } from '../../documents/define.ts';
+import { Document } from '../../documents/document.ts';
+import '../../documents/register.ts';
+import '../register.ts';
+import { WebApiService } from './service.ts';
+
+const states = valueList({ aperto: 'A', chiuso: 'C' }, { aperto: 'Still open' });
+const Gare = table(1, 'Gare', {
+  Codice: id(1, key),
+  Anno: integer(2, key),
+  Nome: text(3),
+  Posti: integer(4),
+  Inizio: instant(5),
+  Ritrovo: { number: 6, datatype: 'ti' } as Column<Date>,
+  Stato: text(7, oneOf(states)),
+  Aperta: flag(8),
+});
+class Gara extends documentsOf('DBRaces')(Gare, { services: ['webAPI'], webApiReadAllowed: true }) {}
+publish('Races.Gara', Gara);
+
+const app = new Session('pure');
+app.locale.timeZone = 'Europe/Rome';
+
+function service(): WebApiService {
+  const made = new WebApiService(app);
+  made.action.class = Gara as never;
+  made.appName = 'races';
+  made.request = {
+    class: 'Races.Gara',
+    protocol: 'https',
+    host: 'x.test',
+    method: 'GET',
+    url: '/races/Gara',
+  };
+  return made;
+}
+const guid = '00112233-4455-6677-8899-aabbccddeeff';
+const stored = 'ABEiM0RVZneImaq7zN3u/w==';
+
+test.each<[filter: string, filters: object, useQBE?: boolean]>([
+  ["Nome eq 'Giro 12/5'", { Nome: 'Giro 12/5' }, false],
+  ["Nome eq 'it''s' and Posti gt 5", { Nome: "=it's", Posti: '>5' }],
+  ["Nome eq 'a;b' or Nome eq 'c'", { Nome: ['a;b', 'c'] }, false],
+  ["Nome eq null or Nome eq 'x:y'", { Nome: '!;x_y' }],
+  ['Posti ge 10 and Posti le 20', { Posti: '10:20' }],
+  ["Posti ge 10 and Posti le 20 and Nome ne 'x'", { Posti: '10:20', Nome: '#x' }],
+  ['(Posti ge 10) and (isof(Nome) and Aperta eq true)', { Posti: '10:', Aperta: '=true' }],
+  ["not startswith(tolower(Nome), tolower('x'))", { Nome: '#x*' }],
+  ["not not startswith(tolower(Nome), tolower('x'))", { Nome: 'x*' }],
+  ["indexof(tolower(Nome), tolower('bike')) eq -1", { Nome: '#*bike*' }],
+  ["tolower(Nome) eq tolower('>a: b')", { Nome: '_a_ b' }],
+  ['Inizio ge 2024-05-01T23:00:00.000Z', { Inizio: '2024-05-02:' }],
+  ['Inizio eq 2024-05-01T23:00:00.000Z', { Inizio: '2024-05-01T23:00:00.000Z' }, false],
+  ['Ritrovo ge 10:30 and Ritrovo le 11:00', { Ritrovo: '10:30:00.000:11:00:00.000' }],
+  ['Ritrovo le 11:00', { Ritrovo: '00:00:00.000:11:00:00.000' }],
+  [`Codice eq '${guid}'`, { Codice: stored }, false],
+])('%s becomes criteria', (filter, filters, useQBE = true) => {
+  const made = service();
+  made.validateQueryFilter(filter);
+  expect(made.action.options).toMatchObject({ filters, useQBE });
+});
+
+test.each([
+  'Posti le 20 and Posti ge 10',
+  'Posti gt 1 and Posti lt 5',
+  "Nome gt 'a;b'",
+  'Posti',
+  '1 eq Posti',
+])('%s can not be said in criteria', (filter) => {
+  expect(() => service().validateQueryFilter(filter)).toThrow('notImplemented');
+});
+
+test('a deep or endless filter is refused, not followed', () => {
+  for (const filter of ['('.repeat(5000), `${'not '.repeat(5000)}x`, `${'a eq 1 and '.repeat(5000)}`])
+    expect(() => service().validateQueryFilter(filter)).toThrow();
+});
+
+test('values have other forms outside', () => {
+  const made = service();
+  const doc = new Gara(app, { Codice: stored, Anno: 2024, Nome: '', Posti: 0, Stato: 'C' });
+  doc.Inizio = new Date('2024-05-01T10:00:00Z');
+  made.action.options.accept = { metadata: 'full' };
+  const address = `https://x.test/races/Gara(Codice='${guid}',Anno=2024)`;
+  expect(made.serializeBody(doc)).toEqual({
+    '@odata.context': 'https://x.test/races/$metadata#Gara/$entity',
+    Codice: guid,
+    Anno: 2024,
+    Nome: '',
+    Posti: 0,
+    Inizio: '2024-05-01T10:00:00.000Z',
+    Ritrovo: null,
+    Stato: 'chiuso',
+    Aperta: null,
+    '@odata.id': address,
+    '@odata.readLink': address,
+  });
+  made.request.url = address.replace('https://x.test', '');
+  expect([made.validateRequest(), made.action.doc!.getPKs()]).toEqual([true, [stored, 2024]]);
+  const { Stato } = Gara.schema.columns;
+  expect(['aperto', 'A', 'getValues'].map((name) => made.convertValueFromJSON(name, Stato!))).toEqual([
+    'A',
+    undefined,
+    undefined,
+  ]);
+});
+
+test('a class of documents takes only a service as its service', () => {
+  class Own extends WebApiService {}
+  publish('Races.Own', Own);
+  expect(Gara.webApiService).toBe(WebApiService);
+  for (const wrong of [WebApiService, Session, 'Races.Gara', 'Nothing']) {
+    expect(() => Object.assign(Gara, { webApiService: wrong })).toThrow('must be a class that extends');
+  }
+  Object.assign(Document, { webApiService: 'Races.Own' });
+  expect(Gara.webApiService).toBe(Own);
+  delete Document.schema.webApiService;
+});

@@ -61,6 +61,7 @@ export function* prepare(service: WebApiService): Waiting<boolean> {
     const patch = method === 'PATCH';
     yield* complete(doc, version, childLevel ?? allLevels);
     doc.applyChanges(version, { patch, heldOnly: true, ...(childLevel === undefined ? {} : { childLevel }) });
+    doc.reconnectFK(allLevels); // new documents have got their keys only now
   }
   return true;
 }

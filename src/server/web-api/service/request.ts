@@ -190,8 +190,12 @@ export function readAttribute(
     attribute.value = first === service.appName && rest.length ? rest.join('.') : [first, ...rest].join('.');
     checkWriting(service, String(attribute.value));
   } else if (name.startsWith('@')) attribute.name = '';
-  else if (property) attribute.value = service.convertValueFromJSON(value, property);
-  else if (collection) checkWriting(service, collection.contentType);
+  else if (property) attribute.value = service.convertValueFromJSON(value, property) ?? null;
+  else if (collection) {
+    // Nothing in its place would count as an empty list, and its documents would be deleted.
+    if (!Array.isArray(value)) throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
+    checkWriting(service, collection.contentType);
+  }
 }
 
 /** What a method does with its arguments is its own affair. */

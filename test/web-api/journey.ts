@@ -85,7 +85,7 @@ export function describeWebApi(): void {
       { Titolo: 'Il nome', IDAutore: ID },
     ]);
 
-    expect(await call('DELETE', link)).toMatchObject({ status: 204, body: '' });
+    expect(await call('DELETE', `${link}?childLevel=1`)).toMatchObject({ status: 204, body: '' });
     expect((await get(link)).body).toEqual({ error: { code: -1, message: 'Document not found' } });
   });
 
@@ -234,7 +234,7 @@ export function describeWebApi(): void {
       ['POST Autore', 400, -2, '', []],
       ['POST Autore(1)', 400, 3, '', {}],
       ['PUT Autore', 400, 18, '', {}],
-    ['PUT Autore(1)', 400, 10, 'Libri', { Libri: null }],
+      ['PUT Autore(1)', 400, 10, 'Libri', { Libri: null }],
       ['DELETE Autore(1)', 400, 5, '', {}],
       ['DELETE Autore(1)/Libri', 501, -3, 'DELETE'],
       ['POST Autore(1)/Library.firma', 400, 14, 'nulla', { nulla: 1 }],

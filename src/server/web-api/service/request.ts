@@ -118,12 +118,21 @@ function propertyOf(columns: Record<string, DocumentProperty>, name: string): Do
 
 // ---- The query ----
 
+/** Lists that tell what their class's query reads. */
+const examples = new WeakMap<DocumentClass, Collection<any>>();
+
+function isRead(documentClass: DocumentClass, name: string): boolean {
+  const example = examples.get(documentClass) ?? new Collection<any>(undefined, documentClass);
+  examples.set(documentClass, example);
+  return Boolean(example.schema!.columns[name]?.getSelectToken());
+}
+
 /** A property by which the database can search or sort; of another it would not know, and give everything. */
-export function queriedProperty({ action, app }: WebApiService, name: string, raw: string): DocumentProperty {
+export function queriedProperty({ action }: WebApiService, name: string, raw: string): DocumentProperty {
   const property = propertyOf(action.class.schema.columns, name);
   const type = classDT(property.datatype);
-  const isRead = new Collection(app, action.class).schema!.columns[name]?.getSelectToken();
-  if (!isRead || !type || type === 'bl' || type === 'j') throw new Refusal(501, 'notImplemented', raw);
+  if (!isRead(action.class, name) || !type || type === 'bl' || type === 'j')
+    throw new Refusal(501, 'notImplemented', raw);
   return property;
 }
 

@@ -9,3 +9,20 @@ export class Queue {
     return outcome;
   }
 }
+
+/** Runs jobs on the same things in the order in which they came, and all others side by side. */
+export class Queues {
+  readonly #last = new Map<string, Promise<unknown>>();
+
+  /** Starts the job when all earlier ones on any of these things have ended, and answers with its outcome. */
+  run<T>(things: readonly string[], job: () => T | Promise<T>): Promise<T> {
+    const earlier = things.map((thing) => this.#last.get(thing) ?? Promise.resolve());
+    const outcome = Promise.all(earlier).then(job);
+    const end = outcome.catch(() => {});
+    for (const thing of things) this.#last.set(thing, end);
+    void end.then(() => {
+      for (const thing of things) if (this.#last.get(thing) === end) this.#last.delete(thing);
+    });
+    return outcome;
+  }
+}

@@ -27,7 +27,10 @@ lend({
     root: (kind) => openRoot(kind === 'data' ? 'permanent' : 'temp'),
     addressOf: (entry) => entry.toURL(),
   },
-  transfer: { download: async (url, to) => writeFile(to, new Blob([downloads[url]!() as BlobPart])) },
+  transfer: {
+    download: async (url, to) => writeFile(to, new Blob([downloads[url]!() as BlobPart])),
+    upload: () => Promise.reject(new Error('Nothing is sent')),
+  },
   zip: {
     unzip: async (file, folder) =>
       unpack(await bytesOf(await ask((ok, fail) => file.file(ok, fail))), folder),

@@ -3,7 +3,7 @@
 const resources = '../resources';
 
 /** False when a path climbs above where it starts, or no file system could hold it. */
-function staysInside(path: string): boolean {
+export function staysInside(path: string): boolean {
   let depth = 0;
   for (const segment of path.split('/')) {
     if (segment === '..') depth--;

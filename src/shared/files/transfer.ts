@@ -6,8 +6,10 @@ import { unfinishedName } from './unfinished.ts';
 /** Work on whole files over any storage, piece by piece, so that no single operation carries more. */
 export const pieceSize = 262_144;
 
+type Reading = Pick<FileOperations, 'read'>;
+
 /** The pieces of an opened file, to its end. */
-export async function* piecesOf(storage: FileOperations, file: FileRef): AsyncGenerator<Uint8Array, void> {
+export async function* piecesOf(storage: Reading, file: FileRef): AsyncGenerator<Uint8Array, void> {
   for (let at = 0; ; at += pieceSize) {
     const piece = await storage.read(file, pieceSize, at).catch((error: Error) => {
       if (error.message !== 'File EOF') throw error;
@@ -43,7 +45,7 @@ export async function withOpen<T>(
 
 /** Reads an opened file line by line, without the line feeds, until its end or until `stopLines`. */
 export async function readLines(
-  storage: FileOperations,
+  storage: Reading,
   file: FileRef,
   onLine: (line: string, isEnded: boolean) => void,
 ): Promise<void> {

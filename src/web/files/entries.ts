@@ -30,21 +30,28 @@ export interface DirectoryEntry extends Entry {
 
 export interface FileWriter {
   readonly length: number;
+  readonly position: number;
   readonly error: unknown;
+  onerror: (() => void) | null;
   onwriteend: (() => void) | null;
   seek(position: number): void;
   truncate(size: number): void;
   write(data: Blob): void;
 }
 
-/** Waits for one call into the file system. A phone's errors are bare codes; they get their names. */
+/** Waits for one call into the file system. Its errors carry the same names on phones and in browsers. */
 export function ask<T>(call: (ok: Ok<T>, fail: Fail) => void): Promise<T> {
   return new Promise((resolve, reject) => {
     call(resolve, (error) => reject(namedError(error)));
   });
 }
 
+/** A phone's errors are bare codes, and those of browsers have sentences and names such as "NotFoundError". */
 export function namedError(error: unknown): Error {
+  if (error instanceof DOMException) {
+    const words = error.name.replace(/Error$/, '').match(/[A-Z][a-z]*/g) ?? ['unknown'];
+    return new Error(`${words.join('_').toUpperCase()}_ERR`, { cause: error });
+  }
   if (error instanceof Error) return error;
   const { code } = (error ?? {}) as { code?: number };
   return new Error(fileErrorName(code ?? 0) ?? String(error));
@@ -53,7 +60,9 @@ export function namedError(error: unknown): Error {
 /** Lets a writer do one thing and waits for its end. */
 export function written(writer: FileWriter, act: () => void): Promise<void> {
   return new Promise((resolve, reject) => {
-    writer.onwriteend = () => (writer.error ? reject(namedError(writer.error)) : resolve());
+    let hasFailed = false; // a phone's writer keeps an error for ever
+    writer.onerror = () => void (hasFailed = true);
+    writer.onwriteend = () => (hasFailed ? reject(namedError(writer.error)) : resolve());
     act();
   });
 }

@@ -1,4 +1,3 @@
-import { unzipSync, zipSync } from 'fflate';
 import type {
   DirectoryRef,
   FileOperations,
@@ -6,9 +5,8 @@ import type {
   ListedEntry,
   StorageKind,
 } from '../../shared/files/contract.ts';
-import { isPlainName, lastSegment, pathInside } from '../../shared/files/paths.ts';
+import { isPlainName, lastSegment } from '../../shared/files/paths.ts';
 import { bytesToWrite, decodeText } from '../../shared/files/text.ts';
-import { isStopped, readLines, stopLines } from '../../shared/files/transfer.ts';
 import { isForsaken, isUnfinished, unfinishedName } from '../../shared/files/unfinished.ts';
 import { Queue } from '../../shared/queue.ts';
 import {
@@ -20,14 +18,10 @@ import {
   type FileEntry,
   type FileWriter,
 } from './entries.ts';
+import type { PageOperations } from './page-operations.ts';
 
-/** What differs between a page's own file system and a phone's. */
-export interface EntryPlace {
-  /** Opens the root folder of a type. It is asked once for each type, and again after a failure. */
-  openRoot(type: StorageKind): Promise<DirectoryEntry>;
-  getFilePublicUrl: FileOperations['getFilePublicUrl'];
-  httpRequest: FileOperations['httpRequest'];
-}
+/** The operations that a page's own file system and a phone's have in common. */
+type EntryOperations = Omit<FileOperations, 'getFilePublicUrl' | 'httpRequest' | keyof PageOperations>;
 
 /** What a file keeps while it is open. */
 interface OpenFile {
@@ -37,21 +31,25 @@ interface OpenFile {
   reader?: { data: Blob; position: number };
 }
 const stateOf = (file: FileRef): OpenFile => file.handle as OpenFile;
+export const isOpen = (file: FileRef): boolean => stateOf(file).reader !== undefined;
 
-export interface EntryStorage extends FileOperations {
-  /** A file's entry; a missing file is an error. */
+export interface EntryStorage extends EntryOperations {
+  /** The entry of a file or folder; a missing one is an error. */
   entryOf(file: FileRef): Promise<FileEntry>;
+  folderOf(directory: DirectoryRef): Promise<DirectoryEntry>;
+  /** Lets somebody fill a new file, which takes the old one's place when it is whole. */
+  replace(file: FileRef, fill: (beside: FileEntry) => Promise<unknown>): Promise<FileEntry>;
   /** Gives a file new content, which takes the old one's place when it is whole. */
   store(file: FileRef, content: Blob): Promise<void>;
 }
 
-/** The operations on a file system of entries. Archives are packed and unpacked in memory. */
-export function entryStorage(place: EntryPlace): EntryStorage {
+/** The operations on a file system of entries. The root folder of a type is opened once, and again after a failure. */
+export function entryStorage(openRoot: (type: StorageKind) => Promise<DirectoryEntry>): EntryStorage {
   const roots = new Map<StorageKind, Promise<DirectoryEntry>>();
   const rootOf = (type: StorageKind): Promise<DirectoryEntry> => {
     let root = roots.get(type);
     if (!root) {
-      root = place.openRoot(type);
+      root = openRoot(type);
       roots.set(type, root);
       root.then(
         (folder) => removeForsaken(folder).catch(() => {}), // the next start tries again
@@ -78,25 +76,19 @@ export function entryStorage(place: EntryPlace): EntryStorage {
     const entry = await entryOf(file);
     return ask((ok, fail) => entry.file(ok, fail));
   };
-  /** For archives, which take no empty file. */
-  const filledContentOf = async (file: FileRef): Promise<Uint8Array> => {
-    const content = await contentOf(file);
-    if (!content.size) throw new Error('File EOF');
-    return bytesOf(content);
-  };
-
   const writerOf = async (entry: FileEntry): Promise<FileWriter> =>
     ask((ok, fail) => entry.createWriter(ok, fail));
 
-  const store = async (file: FileRef, content: Blob): Promise<void> => {
+  const replace: EntryStorage['replace'] = async (file, fill) => {
     const parent = await parentOf(file);
     const beside = await ask<FileEntry>((ok, fail) =>
       parent.getFile(unfinishedName(), { create: true }, ok, fail),
     );
     try {
-      const writer = await writerOf(beside);
-      await written(writer, () => writer.write(content));
-      await ask((ok, fail) => beside.moveTo(parent, lastSegment(file.path), ok, fail));
+      await fill(beside);
+      return await ask<FileEntry>((ok, fail) =>
+        beside.moveTo(parent, lastSegment(file.path), ok as (moved: Entry) => void, fail),
+      );
     } catch (error) {
       await ask<void>((ok, fail) => beside.remove(ok, fail)).catch(() => {}); // the first error counts
       throw error;
@@ -104,9 +96,15 @@ export function entryStorage(place: EntryPlace): EntryStorage {
   };
 
   const storage: EntryStorage = {
-    ...place,
-    entryOf,
-    store,
+    entryOf: (file) => entryOf(file),
+    folderOf: (directory) => folderOf(directory),
+    replace,
+    async store(file, content) {
+      await replace(file, async (beside) => {
+        const writer = await writerOf(beside);
+        await written(writer, () => writer.write(content));
+      });
+    },
 
     async createFile(file) {
       const writer = await writerOf(await entryOf(file, true));
@@ -149,25 +147,13 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       await ask<void>((ok, fail) => entry.remove(ok, fail));
     },
 
-    /** A line keeps its ending: a line feed, a carriage return, or both. */
-    async readLine(file, onLine) {
-      if (!stateOf(file).reader) throw new Error('File not opened');
-      await readLines(storage, file, (line, isEnded) => {
-        for (const part of (isEnded ? `${line}\n` : line).match(/[^\r]*\r\n?|[^\r]+/g) ?? []) {
-          if (!isStopped(file)) onLine(part);
-        }
-      });
-    },
-    break: stopLines,
-
     async read(file, length, offset) {
       const { reader } = stateOf(file);
       if (!reader) throw new Error('file not open');
       const start = offset ?? reader.position;
       const end = length ? start + length : reader.data.size;
-      const part = reader.data.slice(start, end);
-      if (!part.size) throw new Error('File EOF');
-      const bytes = await bytesOf(part);
+      if (Math.min(end, reader.data.size) <= start) throw new Error('File EOF');
+      const bytes = await bytesOf(reader.data.slice(start, end));
       reader.position = end;
       return bytes;
     },
@@ -180,9 +166,15 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       if (!writer) throw new Error('File not open for write');
       const content =
         data instanceof Blob ? data : new Blob([bytesToWrite(data, file.encoding, offset, size || null)]);
-      await writer.queue.run(() => {
-        if (position != null && position >= 0) writer.to.seek(position);
-        return written(writer.to, () => writer.to.write(content));
+      await writer.queue.run(async () => {
+        const { to } = writer;
+        if (position != null && position >= 0) to.seek(position);
+        if (!content.size) return;
+        // A phone's writer cuts off what follows.
+        const end = to.position + content.size;
+        const rest = end < to.length ? [await bytesOf((await contentOf(file)).slice(end))] : [];
+        await written(to, () => to.write(new Blob([content, ...rest])));
+        to.seek(end);
       });
     },
 
@@ -192,38 +184,21 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       const name = lastSegment(newFile.path);
       const isItself =
         file.type === newFile.type && entry.fullPath === `${parent.fullPath}/${name}`.replace('//', '/');
-      if (!isItself) await ask((ok, fail) => entry.copyTo(parent, name, ok, fail));
+      if (isItself) return;
+      // An iPhone copies to new names alone, but moves onto others.
+      const copy = await ask<Entry>((ok, fail) => entry.copyTo(parent, unfinishedName(), ok, fail));
+      try {
+        await ask((ok, fail) => copy.moveTo(parent, name, ok, fail));
+      } catch (error) {
+        await ask<void>((ok, fail) => copy.remove(ok, fail)).catch(() => {}); // the first error counts
+        throw error;
+      }
     },
     async renameObject(object, newName) {
       if (!isPlainName(newName)) throw new Error('Invalid new path');
       const entry: Entry = object.kind === 'file' ? await entryOf(object) : await folderOf(object);
       const parent = await ask<DirectoryEntry>((ok, fail) => entry.getParent(ok, fail));
       await ask((ok, fail) => entry.moveTo(parent, newName, ok, fail));
-    },
-
-    async zipFile(file, zipFile) {
-      await store(zipFile, new Blob([zipSync({ [file.path]: await filledContentOf(file) }) as BlobPart]));
-    },
-    async zipDirectory(directory, zipFile) {
-      // With the folder itself in front, the archive unpacks where no folder is made for a file alone.
-      const parts: Record<string, Uint8Array> = directory.path
-        ? { [`${directory.path}/`]: new Uint8Array() }
-        : {};
-      for (const { path, type } of await storage.readDirectory(directory, Infinity)) {
-        if (type === 'directory') parts[`${path}/`] = new Uint8Array();
-        else parts[path] = await filledContentOf({ kind: 'file', type: directory.type, path, handle: {} });
-      }
-      await store(zipFile, new Blob([zipSync(parts) as BlobPart]));
-    },
-    async unzip(file, directory) {
-      const parts = Object.entries(unzipSync(await filledContentOf(file)));
-      const targets = parts.map(([name]) => pathInside(directory.path, name));
-      await storage.mkDir(directory);
-      for (const [i, [, content]] of parts.entries()) {
-        const target = { type: directory.type, path: targets[i]! };
-        if (target.path.endsWith('/')) await storage.mkDir({ ...target, kind: 'directory' });
-        else await store({ ...target, kind: 'file', handle: {} }, new Blob([content as BlobPart]));
-      }
     },
 
     async mkDir({ type, path }) {
@@ -246,12 +221,14 @@ export function entryStorage(place: EntryPlace): EntryStorage {
     },
     async readDirectory(directory, depth) {
       const found: ListedEntry[] = [];
+      const { fullPath: home } = await rootOf(directory.type);
+      const start = home.replace(/\/?$/, '/').length;
       let level = [await folderOf(directory)];
       for (let left = depth ?? 0; level.length && left >= 0; left--) {
         const entries = (await Promise.all(level.map(entriesIn))).flat();
         for (const { fullPath, isFile } of entries) {
-          if (isUnfinished(lastSegment(fullPath))) continue;
-          found.push({ path: fullPath.replace(/^\//, ''), type: isFile ? 'file' : 'directory' });
+          const path = fullPath.slice(start).replace(/\/$/, ''); // a phone puts a "/" behind those of folders
+          if (!isUnfinished(lastSegment(path))) found.push({ path, type: isFile ? 'file' : 'directory' });
         }
         level = entries.filter((entry) => !entry.isFile) as DirectoryEntry[];
       }
@@ -262,10 +239,6 @@ export function entryStorage(place: EntryPlace): EntryStorage {
       const folder = await folderOf(directory).catch(() => undefined); // what is not there needs no removing
       if (!folder) return;
       await ask<void>((ok, fail) => folder.removeRecursively(ok, fail));
-    },
-
-    async put() {
-      throw new Error('Method not supported');
     },
   };
   return storage;

@@ -2,6 +2,7 @@ import type { FileOperations, StorageKind } from '../../shared/files/contract.ts
 import { browserRequest } from '../http/request.ts';
 import { ask, type DirectoryEntry } from './entries.ts';
 import { entryStorage } from './entry-storage.ts';
+import { pageOperations } from './page-operations.ts';
 
 /** What browsers call their file system for pages; the page's types leave it out. */
 interface SandboxHost {
@@ -20,13 +21,14 @@ const wantedBytes = 50 * 1024 * 1024;
 
 /** A page's own files: those of the type "temp" in its temporary file system, all others in the lasting one. */
 export function sandboxStorage(): FileOperations {
-  const storage = entryStorage({
-    openRoot,
+  const storage = entryStorage(openRoot);
+  return {
+    ...storage,
+    ...pageOperations(storage),
     getFilePublicUrl: ({ type, path }) =>
       `filesystem:${location.origin}/${type === 'temp' ? 'temporary' : 'persistent'}/${path}`,
     httpRequest: (url, method, options) => browserRequest(url, method, options, storage),
-  });
-  return storage;
+  };
 }
 
 export async function openRoot(type: StorageKind): Promise<DirectoryEntry> {

@@ -1,7 +1,7 @@
 import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { openRoot } from '../files/sandbox.ts';
-import { transferError } from './cordova.ts';
-import { lend } from './host.ts';
+import { openSound, transferError } from './cordova.ts';
+import { lend, type PhoneHost } from './host.ts';
 import { unpack, writeFile } from './unpack.ts';
 
 /**
@@ -13,7 +13,8 @@ const openKind = (kind: 'data' | 'cache'): Promise<DirectoryEntry> =>
   openRoot(kind === 'data' ? 'permanent' : 'temp');
 
 /** Whoever gets a folder may want to load something from it. */
-async function rootOf(kind: 'data' | 'cache'): Promise<DirectoryEntry> {
+async function rootOf(kind: 'data' | 'cache' | 'package'): Promise<DirectoryEntry> {
+  if (kind === 'package') throw new Error('NOT_FOUND_ERR'); // a server has it, and pages can't list its folders
   await isServing;
   return openKind(kind);
 }
@@ -56,7 +57,22 @@ function deviceId(): string {
   return id;
 }
 
+const addressOf: PhoneHost['files']['addressOf'] = (entry) => {
+  const url = entry.toURL(); // filesystem:<origin>/persistent/...
+  const path = url.slice(url.indexOf(location.origin) + location.origin.length + 1);
+  return location.origin + served + path.replace(/\/?$/, entry.isFile ? '' : '/');
+};
+
 const [invalidUrl, connectionError] = [{ code: 2 }, { code: 3 }];
+
+/** Gives only answers of the 2xx kind, as the phone's own transfers do. */
+async function transfer(url: string, request: RequestInit): Promise<Response> {
+  const response = await fetch(url, request).catch(() => {
+    throw transferError(connectionError);
+  });
+  if (!response.ok) throw transferError(response.status === 404 ? invalidUrl : connectionError);
+  return response;
+}
 
 lend({
   exit: undefined,
@@ -66,22 +82,30 @@ lend({
   },
   files: {
     root: rootOf,
-    addressOf: (entry) => {
-      const url = entry.toURL(); // filesystem:<origin>/persistent/...
-      const path = url.slice(url.indexOf(location.origin) + location.origin.length + 1);
-      return location.origin + served + path.replace(/\/?$/, entry.isFile ? '' : '/');
-    },
+    addressOf,
+  },
+  media: {
+    open: (folder, path, onState, onError) => openSound(addressOf(folder) + encodeURI(path), onState, onError),
   },
   network: { type: () => (navigator.onLine ? 'wifi' : 'none') },
   transfer: {
-    async download(url, to, onProgress) {
-      const response = await fetch(url).catch(() => {
-        throw transferError(connectionError);
-      });
-      if (!response.ok) throw transferError(response.status === 404 ? invalidUrl : connectionError);
-      const content = await response.blob();
+    async download(url, to, onProgress, headers) {
+      const content = await (await transfer(url, headers ? { headers } : {})).blob();
       onProgress?.(content.size);
       await writeFile(to, content);
+    },
+    async upload(file, url, { field = 'file', fileName, type, params, headers }) {
+      const content = await ask<Blob>((ok, fail) => file.file(ok, fail));
+      const body = new FormData();
+      for (const [name, value] of Object.entries(params ?? {})) body.append(name, value);
+      body.append(field, content.slice(0, content.size, type), fileName);
+      const response = await transfer(url, { method: 'POST', body, ...(headers && { headers }) });
+      return {
+        bytesSent: content.size,
+        responseCode: response.status,
+        response: await response.text(),
+        headers: Object.fromEntries(response.headers),
+      };
     },
   },
   zip: {

@@ -1,17 +1,21 @@
 import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
-import type { PhoneHost } from './host.ts';
+import type { NativeAnswer, NativeRequest, PhoneHost, Sound, UploadAnswer } from './host.ts';
+import { adaptUrl } from './local-server.ts';
 
 /** The hybrid host's plugins, which put themselves on the page's globals at device-ready. */
 
 /** The global names that the plugins take; each is there from device-ready on, or not at all. */
 interface Plugins {
   cordova?: {
-    file: { dataDirectory: string; cacheDirectory: string };
+    file: Record<'dataDirectory' | 'cacheDirectory' | 'applicationDirectory', string>;
     plugin?: { http: NativeHttp };
     plugins?: { deviceName?: { get(ok: (name: string) => void, fail: (error: unknown) => void): void } };
   };
   device: { uuid: string; model: string; platform: string; version: string };
-  plugins?: { insomnia?: Record<'keepAwake' | 'allowSleepAgain', () => void> };
+  plugins?: {
+    appPreferences?: Preferences;
+    insomnia?: Record<'keepAwake' | 'allowSleepAgain', () => void>;
+  };
   resolveLocalFileSystemURL(
     url: string,
     ok: (entry: DirectoryEntry) => void,
@@ -19,11 +23,23 @@ interface Plugins {
   ): void;
   CacheClear?: (ok: () => void, fail: (error: unknown) => void) => void;
   FileTransfer: new () => Transfer;
+  Media: new (
+    address: string,
+    ended: () => void,
+    failed: (error: unknown) => void,
+    changed: (state: number) => void,
+  ) => Media;
   StatusBar?: { overlaysWebView(status: boolean): void };
+  sqlitePlugin: {
+    openDatabase(place: SqlPlace, ok: (database: SqlDatabase) => void, fail: Fail): void;
+    deleteDatabase(place: SqlPlace, ok: () => void, fail: Fail): void;
+  };
   zip: { unzip(file: string, folder: string, done: (code: number) => void): void };
 }
+type Fail = (error: unknown) => void;
+
 interface Transfer {
-  onprogress?: (event: { loaded: number }) => void;
+  onprogress?: (event: { loaded: number; total: number }) => void;
   abort(): void;
   download(
     from: string,
@@ -31,7 +47,44 @@ interface Transfer {
     ok: () => void,
     fail: (error: { code: number }) => void,
     trustAllHosts: boolean,
+    options: { headers?: Record<string, string> | undefined },
   ): void;
+  upload(
+    from: string,
+    to: string,
+    ok: (answer: UploadAnswer) => void,
+    fail: (error: { code: number }) => void,
+    options: object,
+    trustAllHosts: boolean,
+  ): void;
+}
+type Media = Omit<Sound, 'duration' | 'position' | 'recordLevels'> & {
+  startRecordWithCompression?(options: { SampleRate: number; NumberOfChannels: number }): void;
+  getDuration(): number;
+  getCurrentPosition(ok: (seconds: number) => void, fail: Fail): void;
+  getCurrentAmplitude(ok: (levels: unknown) => void, fail: Fail): void;
+};
+interface Preferences {
+  fetch(ok: (value: unknown) => void, fail: Fail, key: string): void;
+  store(ok: () => void, fail: Fail, key: string, value: unknown): void;
+  show(ok: () => void, fail: Fail): void;
+}
+interface SqlPlace {
+  name: string;
+  location: 'default';
+}
+interface SqlDatabase {
+  executeSql(
+    sql: string,
+    parameters: readonly unknown[],
+    ok: (result: {
+      rows: { length: number; item(i: number): Record<string, unknown> };
+      rowsAffected: number;
+      insertId?: number;
+    }) => void,
+    fail: (error: Error) => false,
+  ): void;
+  close(ok: () => void, fail: Fail): void;
 }
 interface NativeHttp {
   get(
@@ -40,6 +93,12 @@ interface NativeHttp {
     headers: object,
     ok: (answer: { status: number; data: string }) => void,
     fail: (answer: { status: number; error: string }) => void,
+  ): void;
+  sendRequest(
+    url: string,
+    request: NativeRequest,
+    ok: (answer: NativeAnswer) => void,
+    fail: (answer: Omit<NativeAnswer, 'data'> & { error: string }) => void,
   ): void;
 }
 interface Dialogs {
@@ -75,6 +134,43 @@ export const transferError = ({ code }: { code: number }): Error =>
 /** Plugins outside the page know files by their address on the phone, not by that for pages. */
 const nativeAddress = (entry: FileEntry | DirectoryEntry): string =>
   (entry as { nativeURL?: string }).nativeURL ?? entry.toURL();
+
+export function openSound(
+  address: string,
+  onState: (state: number) => void,
+  onError: (error: unknown) => void,
+): Sound {
+  const media = new plugins.Media(address, () => {}, onError, onState);
+  return {
+    play: (options) => media.play(options),
+    pause: () => media.pause(),
+    stop: () => media.stop(),
+    release: () => media.release(),
+    seekTo: (milliseconds) => media.seekTo(milliseconds),
+    setVolume: (volume) => media.setVolume(volume),
+    startRecord(sampleRate) {
+      if (sampleRate && media.startRecordWithCompression)
+        media.startRecordWithCompression({ SampleRate: sampleRate, NumberOfChannels: 1 });
+      else media.startRecord();
+    },
+    pauseRecord: () => media.pauseRecord(),
+    resumeRecord: () => media.resumeRecord(),
+    stopRecord: () => media.stopRecord(),
+    duration: () => media.getDuration(),
+    position: () => new Promise((resolve, reject) => media.getCurrentPosition(resolve, reject)),
+    recordLevels: () => new Promise((resolve, reject) => media.getCurrentAmplitude(resolve, reject)),
+  };
+}
+
+const preferencesOf = (preferences: Preferences): NonNullable<PhoneHost['preferences']> => ({
+  fetch: (key) => new Promise((resolve, reject) => preferences.fetch(resolve, reject, key)),
+  store: (key, value) => new Promise((resolve, reject) => preferences.store(resolve, reject, key, value)),
+  show: () => new Promise((resolve, reject) => preferences.show(resolve, reject)),
+});
+
+const encodedPath = (path: string): string => path.split('/').map(encodeURIComponent).join('/');
+
+const sqlPlace = (name: string): SqlPlace => ({ name, location: 'default' });
 
 export const cordovaHost: PhoneHost = {
   isPresent: () => plugins.cordova !== undefined,
@@ -117,26 +213,77 @@ export const cordovaHost: PhoneHost = {
   },
   files: {
     root(kind) {
-      const { dataDirectory, cacheDirectory } = plugins.cordova!.file;
-      const address = kind === 'data' ? dataDirectory : cacheDirectory;
-      return ask((ok, fail) => plugins.resolveLocalFileSystemURL(address, ok, fail));
+      const { dataDirectory, cacheDirectory, applicationDirectory } = plugins.cordova!.file;
+      const addresses = { data: dataDirectory, cache: cacheDirectory, package: `${applicationDirectory}www/` };
+      return ask((ok, fail) => plugins.resolveLocalFileSystemURL(addresses[kind], ok, fail));
     },
-    addressOf: (entry) => entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/'),
+    addressOf: (entry) =>
+      adaptUrl(
+        entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/'),
+        plugins.cordova!.file.dataDirectory,
+      ),
   },
   http: {
     get: (url) =>
       new Promise((resolve, reject) =>
         plugins.cordova!.plugin!.http.get(url, {}, {}, resolve, ({ error }) => reject(new Error(error))),
       ),
+    send: (url, request) =>
+      new Promise((resolve, reject) =>
+        plugins.cordova!.plugin!.http.sendRequest(url, request, resolve, ({ error, ...answer }) => {
+          // What the plugin could not make sense of was answered all the same.
+          if (answer.status === 200) resolve({ ...answer, data: error });
+          else reject(new Error(error));
+        }),
+      ),
+  },
+  media: {
+    open: (folder, path, onState, onError) =>
+      openSound(nativeAddress(folder).replace(/\/?$/, '/') + encodedPath(path), onState, onError),
   },
   network: { type: () => onNavigator.connection?.type ?? 'unknown' },
+  get preferences() {
+    const preferences = plugins.plugins?.appPreferences;
+    return preferences && preferencesOf(preferences);
+  },
   sleep: {
     prevent: () => plugins.plugins?.insomnia?.keepAwake(),
     allow: () => plugins.plugins?.insomnia?.allowSleepAgain(),
   },
+  sqlite: {
+    async open(name) {
+      const database = await new Promise<SqlDatabase>((resolve, reject) =>
+        plugins.sqlitePlugin.openDatabase(sqlPlace(name), resolve, reject),
+      );
+      return {
+        query: (sql, parameters) =>
+          new Promise((resolve, reject) =>
+            database.executeSql(
+              sql,
+              parameters,
+              ({ rows, rowsAffected, insertId }) =>
+                resolve({
+                  rows: Array.from({ length: rows.length }, (_, i) => rows.item(i)),
+                  affectedRows: rowsAffected,
+                  insertId,
+                }),
+              (error) => {
+                reject(error);
+                return false;
+              },
+            ),
+          ),
+        close: () => new Promise((resolve, reject) => database.close(resolve, reject)),
+      };
+    },
+    remove: (name) =>
+      new Promise((resolve, reject) =>
+        plugins.sqlitePlugin.deleteDatabase(sqlPlace(name), resolve, reject),
+      ),
+  },
   statusBar: { overlaysWebView: (status) => plugins.StatusBar?.overlaysWebView(status) },
   transfer: {
-    download: (url, to, onProgress) =>
+    download: (url, to, onProgress, headers) =>
       new Promise((resolve, reject) => {
         const transfer = new plugins.FileTransfer();
         transfer.onprogress = ({ loaded }) => {
@@ -147,6 +294,20 @@ export const cordovaHost: PhoneHost = {
           nativeAddress(to),
           () => resolve(),
           (error) => reject(transferError(error)),
+          false,
+          { headers },
+        );
+      }),
+    upload: (file, url, { field = 'file', fileName, type, params, headers }, onProgress) =>
+      new Promise((resolve, reject) => {
+        const transfer = new plugins.FileTransfer();
+        transfer.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
+        transfer.upload(
+          nativeAddress(file),
+          url,
+          resolve,
+          (error) => reject(transferError(error)),
+          { fileKey: field, fileName, mimeType: type, params, headers },
           false,
         );
       }),

@@ -32,14 +32,16 @@ export interface PhoneHost {
     beep(times: number): void;
   };
   readonly files: {
-    /** A private folder of the launcher: "data" stays, "cache" may be emptied by the system. */
-    root(kind: 'data' | 'cache'): Promise<DirectoryEntry>;
+    /** A private folder: "data" stays, "cache" may be emptied by the system, "package" is what the launcher came with. */
+    root(kind: 'data' | 'cache' | 'package'): Promise<DirectoryEntry>;
     /** Where a page of the launcher can load the file or folder from. Folders end in a slash. */
     addressOf(entry: { toURL(): string; readonly isFile: boolean }): string;
   };
   readonly http: {
     /** Requests that the web view refuses to other origins. */
     get(url: string): Promise<{ status: number; data: string }>;
+    /** An answer with a status of 400 or more is an error, too. */
+    send(url: string, request: NativeRequest): Promise<NativeAnswer>;
   };
   /** The phone's protected store of secrets. */
   readonly keys?: {
@@ -52,19 +54,109 @@ export interface PhoneHost {
     port(): Promise<number | string>;
     token(): Promise<string>;
   };
+  readonly media: {
+    /** A player and recorder for one sound file, which need not be there yet. It tells of its states by their numbers. */
+    open(
+      folder: DirectoryEntry,
+      path: string,
+      onState: (state: number) => void,
+      onError: (error: unknown) => void,
+    ): Sound;
+  };
   readonly network: {
     /** The type of the connection; "none" without one, and "unknown" counts as one. */
     type(): string;
   };
+  /** The app's page in the phone's own settings. */
+  readonly preferences?: {
+    fetch(key: string): Promise<unknown>;
+    store(key: string, value: unknown): Promise<void>;
+    show(): Promise<void>;
+  };
   readonly sleep: { prevent(): void; allow(): void };
+  readonly sqlite: {
+    open(name: string): Promise<SqlConnection>;
+    remove(name: string): Promise<void>;
+  };
   readonly statusBar: { overlaysWebView(status: boolean): void };
   readonly transfer: {
     /** Fails with the name of the transfer error. The listener stops the download by answering false. */
-    download(url: string, to: FileEntry, onProgress?: (loaded: number) => unknown): Promise<void>;
+    download(
+      url: string,
+      to: FileEntry,
+      onProgress?: (loaded: number) => unknown,
+      headers?: Record<string, string>,
+    ): Promise<void>;
+    /** Posts a file as a part of a form. It fails as a download does. */
+    upload(
+      file: FileEntry,
+      url: string,
+      form: UploadForm,
+      onProgress?: (sent: number, total: number) => void,
+    ): Promise<UploadAnswer>;
   };
   readonly zip: {
     unzip(file: FileEntry, folder: DirectoryEntry): Promise<void>;
   };
+}
+
+export interface NativeRequest {
+  method: string;
+  headers: Record<string, string>;
+  /** Parameters of the address. */
+  params?: Record<string, string | string[]>;
+  /** The content, and how it travels: a record as a form, a record or list as JSON, a text, bytes. */
+  data?: unknown;
+  serializer?: 'urlencoded' | 'json' | 'utf8' | 'raw';
+}
+export interface NativeAnswer {
+  status: number;
+  headers: Record<string, string>;
+  data: string;
+}
+
+export interface UploadForm {
+  /** The name of the file's part; "file" when absent. */
+  field?: string;
+  fileName: string;
+  type: string;
+  params?: Record<string, string>;
+  headers?: Record<string, string>;
+}
+export interface UploadAnswer {
+  bytesSent: number;
+  responseCode: number;
+  response: string;
+  /** Not every phone tells them. */
+  headers?: Record<string, string>;
+}
+
+export interface SqlConnection {
+  query(sql: string, parameters: readonly unknown[]): Promise<SqlRows>;
+  close(): Promise<void>;
+}
+export interface SqlRows {
+  rows: Record<string, unknown>[];
+  affectedRows: number;
+  insertId?: number | undefined;
+}
+
+export interface Sound {
+  play(options?: object): void;
+  pause(): void;
+  stop(): void;
+  release(): void;
+  seekTo(milliseconds: number): void;
+  setVolume(volume: number): void;
+  /** With a sample rate the recording is compressed, where the phone leaves that choice. */
+  startRecord(sampleRate?: number): void;
+  pauseRecord(): void;
+  resumeRecord(): void;
+  stopRecord(): void;
+  /** In seconds; -1 while it is not known. */
+  duration(): number;
+  position(): Promise<number>;
+  recordLevels(): Promise<unknown>;
 }
 
 export const phone = {} as PhoneHost;

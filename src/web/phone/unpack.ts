@@ -1,5 +1,5 @@
 import { unzipSync } from 'fflate';
-import { lastSegment } from '../../shared/files/paths.ts';
+import { lastSegment, staysInside } from '../../shared/files/paths.ts';
 import { ask, written, type DirectoryEntry, type FileEntry, type FileWriter } from '../files/entries.ts';
 
 /** Gives a file this content and no other. */
@@ -12,9 +12,13 @@ export async function writeFile(entry: FileEntry, content: Blob): Promise<void> 
 const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntry> =>
   ask((ok, fail) => parent.getDirectory(name, { create: true }, ok, fail));
 
-/** Unpacks an archive: the folders one after another, then all files side by side. */
+/**
+ * Unpacks an archive: the folders one after another, then all files side by side. What would lie outside the folder is left
+ * out.
+ */
 export async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise<void> {
-  const files = unzipSync(archive); // workers take longer to start than this takes
+  // Workers take longer to start than this takes.
+  const files = unzipSync(archive, { filter: ({ name }) => staysInside(name.replaceAll('\\', '/')) });
   const known = new Map<string, Promise<DirectoryEntry>>([['', Promise.resolve(into)]]);
   const folderOf = (path: string): Promise<DirectoryEntry> => {
     let folder = known.get(path);

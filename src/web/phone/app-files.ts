@@ -1,0 +1,38 @@
+import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
+import { phone } from './host.ts';
+
+/**
+ * The files that an app may keep on the phone. They lie in a folder of its own, and whatever takes a path from an app finds
+ * its file here: no path leads to the files of others.
+ */
+
+const refused = (): Error => new Error('SECURITY_ERR');
+
+/** A path without detours, seen from the app's folder; the folder itself is the empty path. */
+export function ownPath(path: string): string {
+  if (typeof path !== 'string' || path.includes('\0')) throw refused();
+  const names: string[] = [];
+  for (const name of path.replaceAll('\\', '/').split('/')) {
+    if (name === '..') {
+      if (names.pop() === undefined) throw refused();
+    } else if (name && name !== '.') names.push(name);
+  }
+  return names.join('/');
+}
+
+/** The app's own folder, which is made when it is missing. */
+export async function appFolder(app: string, kind: 'data' | 'cache' = 'data'): Promise<DirectoryEntry> {
+  let folder = await phone.files.root(kind);
+  for (const name of ['fs', app]) {
+    const above = folder;
+    folder = await ask((ok, fail) => above.getDirectory(name, { create: true }, ok, fail));
+  }
+  return folder;
+}
+
+/** One of the app's files; a missing one is an error, unless it is to be made. */
+export async function appFile(app: string, path: string, create = false): Promise<FileEntry> {
+  const own = ownPath(path);
+  const folder = await appFolder(app);
+  return ask((ok, fail) => folder.getFile(own, { create }, ok, fail));
+}

@@ -54,7 +54,7 @@ export class PhoneApp implements HostedApp {
 /** The launcher that bridges see, with these apps. */
 export function lendLauncher(...apps: PhoneApp[]): void {
   Object.assign(launcher, {
-    config: { launcherID: 'id', launcherName: 'CVR', theme: {} },
+    config: { launcherID: 'id', launcherName: 'CVR', UIWebView: false, theme: {} },
     UIWebView: false,
     appNames: () => apps.map(({ name }) => name),
     setOffline() {},

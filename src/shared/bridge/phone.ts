@@ -65,6 +65,8 @@ export interface Launcher {
   readonly config: {
     readonly launcherID: string;
     readonly launcherName: string;
+    /** On an iPhone: this launcher always shows apps in the older web view. */
+    readonly UIWebView: boolean;
     readonly theme: { readonly HideKeyboardFormAccessoryBar?: boolean };
   };
   /** On an iPhone: the older web view. */

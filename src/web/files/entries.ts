@@ -1,4 +1,5 @@
 import { fileErrorName } from '../../shared/files/shell-protocol.ts';
+import { unfinishedName } from '../../shared/files/unfinished.ts';
 
 /** The file system of entries that browsers offer to pages, and a phone's file plugin to the launcher. */
 
@@ -75,4 +76,37 @@ export function bytesOf(data: Blob): Promise<Uint8Array<ArrayBuffer>> {
     reader.onerror = () => reject(namedError(reader.error));
     reader.readAsArrayBuffer(data);
   });
+}
+
+/** Lets somebody fill a new file, which takes the place of that name when it is whole. */
+export async function replaceFile(
+  parent: DirectoryEntry,
+  name: string,
+  fill: (beside: FileEntry) => Promise<unknown>,
+): Promise<FileEntry> {
+  const beside = await ask<FileEntry>((ok, fail) =>
+    parent.getFile(unfinishedName(), { create: true }, ok, fail),
+  );
+  return moveOnto(beside, parent, name, fill);
+}
+
+/** An iPhone copies to new names alone, but moves onto others. */
+export async function copyOnto(entry: FileEntry, parent: DirectoryEntry, name: string): Promise<void> {
+  const copy = await ask<Entry>((ok, fail) => entry.copyTo(parent, unfinishedName(), ok, fail));
+  await moveOnto(copy as FileEntry, parent, name);
+}
+
+async function moveOnto(
+  beside: FileEntry,
+  parent: DirectoryEntry,
+  name: string,
+  fill?: (beside: FileEntry) => Promise<unknown>,
+): Promise<FileEntry> {
+  try {
+    await fill?.(beside);
+    return await ask<FileEntry>((ok, fail) => beside.moveTo(parent, name, ok as Ok<Entry>, fail));
+  } catch (error) {
+    await ask<void>((ok, fail) => beside.remove(ok, fail)).catch(() => {}); // the first error counts
+    throw error;
+  }
 }

@@ -7,11 +7,13 @@ import type {
 } from '../../shared/files/contract.ts';
 import { isPlainName, lastSegment } from '../../shared/files/paths.ts';
 import { bytesToWrite, decodeText } from '../../shared/files/text.ts';
-import { isForsaken, isUnfinished, unfinishedName } from '../../shared/files/unfinished.ts';
+import { isForsaken, isUnfinished } from '../../shared/files/unfinished.ts';
 import { Queue } from '../../shared/queue.ts';
 import {
   ask,
   bytesOf,
+  copyOnto,
+  replaceFile,
   written,
   type DirectoryEntry,
   type Entry,
@@ -79,21 +81,8 @@ export function entryStorage(openRoot: (type: StorageKind) => Promise<DirectoryE
   const writerOf = async (entry: FileEntry): Promise<FileWriter> =>
     ask((ok, fail) => entry.createWriter(ok, fail));
 
-  const replace: EntryStorage['replace'] = async (file, fill) => {
-    const parent = await parentOf(file);
-    const beside = await ask<FileEntry>((ok, fail) =>
-      parent.getFile(unfinishedName(), { create: true }, ok, fail),
-    );
-    try {
-      await fill(beside);
-      return await ask<FileEntry>((ok, fail) =>
-        beside.moveTo(parent, lastSegment(file.path), ok as (moved: Entry) => void, fail),
-      );
-    } catch (error) {
-      await ask<void>((ok, fail) => beside.remove(ok, fail)).catch(() => {}); // the first error counts
-      throw error;
-    }
-  };
+  const replace: EntryStorage['replace'] = async (file, fill) =>
+    replaceFile(await parentOf(file), lastSegment(file.path), fill);
 
   const storage: EntryStorage = {
     entryOf: (file) => entryOf(file),
@@ -184,15 +173,7 @@ export function entryStorage(openRoot: (type: StorageKind) => Promise<DirectoryE
       const name = lastSegment(newFile.path);
       const isItself =
         file.type === newFile.type && entry.fullPath === `${parent.fullPath}/${name}`.replace('//', '/');
-      if (isItself) return;
-      // An iPhone copies to new names alone, but moves onto others.
-      const copy = await ask<Entry>((ok, fail) => entry.copyTo(parent, unfinishedName(), ok, fail));
-      try {
-        await ask((ok, fail) => copy.moveTo(parent, name, ok, fail));
-      } catch (error) {
-        await ask<void>((ok, fail) => copy.remove(ok, fail)).catch(() => {}); // the first error counts
-        throw error;
-      }
+      if (!isItself) await copyOnto(entry, parent, name);
     },
     async renameObject(object, newName) {
       if (!isPlainName(newName)) throw new Error('Invalid new path');

@@ -6,3 +6,6 @@ export function escapedAddress(address: string): string {
     return encodeURI(address).replace(/%25([\da-f]{2})/gi, '%$1');
   }
 }
+
+/** The path of a file, as a part of an address. */
+export const escapedPath = (path: string): string => path.split('/').map(encodeURIComponent).join('/');

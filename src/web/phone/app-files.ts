@@ -1,4 +1,5 @@
-import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
+import { lastSegment } from '../../shared/files/paths.ts';
+import { ask, replaceFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { phone } from './host.ts';
 
 /**
@@ -30,9 +31,23 @@ export async function appFolder(app: string, kind: 'data' | 'cache' = 'data'): P
   return folder;
 }
 
-/** One of the app's files; a missing one is an error, unless it is to be made. */
-export async function appFile(app: string, path: string, create = false): Promise<FileEntry> {
+/** One of the app's files; a missing one is an error. */
+export async function appFile(app: string, path: string): Promise<FileEntry> {
   const own = ownPath(path);
   const folder = await appFolder(app);
-  return ask((ok, fail) => folder.getFile(own, { create }, ok, fail));
+  return ask((ok, fail) => folder.getFile(own, {}, ok, fail));
+}
+
+/** Lets somebody fill one of the app's files. The old one stays until the new one is whole; its folder must be there. */
+export async function replaceAppFile(
+  app: string,
+  path: string,
+  fill: (beside: FileEntry) => Promise<unknown>,
+): Promise<FileEntry> {
+  const own = ownPath(path);
+  const name = lastSegment(own);
+  const parent = own.slice(0, -name.length - 1);
+  let folder = await appFolder(app);
+  if (parent) folder = await ask((ok, fail) => folder.getDirectory(parent, {}, ok, fail));
+  return replaceFile(folder, name, fill);
 }

@@ -1,5 +1,6 @@
 import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { openRoot } from '../files/sandbox.ts';
+import { escapedPath } from '../http/address.ts';
 import { openSound, transferError } from './cordova.ts';
 import { lend, type PhoneHost } from './host.ts';
 import { unpack, writeFile } from './unpack.ts';
@@ -85,7 +86,8 @@ lend({
     addressOf,
   },
   media: {
-    open: (folder, path, onState, onError) => openSound(addressOf(folder) + encodeURI(path), onState, onError),
+    open: (folder, path, onState, onError) =>
+      openSound(addressOf(folder) + escapedPath(path), onState, onError),
   },
   network: { type: () => (navigator.onLine ? 'wifi' : 'none') },
   transfer: {

@@ -1,4 +1,5 @@
 import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
+import { escapedPath } from '../http/address.ts';
 import type { NativeAnswer, NativeRequest, PhoneHost, Sound, UploadAnswer } from './host.ts';
 import { adaptUrl } from './local-server.ts';
 
@@ -168,8 +169,6 @@ const preferencesOf = (preferences: Preferences): NonNullable<PhoneHost['prefere
   show: () => new Promise((resolve, reject) => preferences.show(resolve, reject)),
 });
 
-const encodedPath = (path: string): string => path.split('/').map(encodeURIComponent).join('/');
-
 const sqlPlace = (name: string): SqlPlace => ({ name, location: 'default' });
 
 export const cordovaHost: PhoneHost = {
@@ -214,14 +213,15 @@ export const cordovaHost: PhoneHost = {
   files: {
     root(kind) {
       const { dataDirectory, cacheDirectory, applicationDirectory } = plugins.cordova!.file;
-      const addresses = { data: dataDirectory, cache: cacheDirectory, package: `${applicationDirectory}www/` };
+      const addresses = {
+        data: dataDirectory,
+        cache: cacheDirectory,
+        package: `${applicationDirectory}www/`,
+      };
       return ask((ok, fail) => plugins.resolveLocalFileSystemURL(addresses[kind], ok, fail));
     },
     addressOf: (entry) =>
-      adaptUrl(
-        entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/'),
-        plugins.cordova!.file.dataDirectory,
-      ),
+      adaptUrl(entry.toURL().replace(/\/?$/, entry.isFile ? '' : '/'), plugins.cordova!.file.dataDirectory),
   },
   http: {
     get: (url) =>
@@ -239,7 +239,7 @@ export const cordovaHost: PhoneHost = {
   },
   media: {
     open: (folder, path, onState, onError) =>
-      openSound(nativeAddress(folder).replace(/\/?$/, '/') + encodedPath(path), onState, onError),
+      openSound(nativeAddress(folder).replace(/\/?$/, '/') + escapedPath(path), onState, onError),
   },
   network: { type: () => onNavigator.connection?.type ?? 'unknown' },
   get preferences() {
@@ -277,9 +277,7 @@ export const cordovaHost: PhoneHost = {
       };
     },
     remove: (name) =>
-      new Promise((resolve, reject) =>
-        plugins.sqlitePlugin.deleteDatabase(sqlPlace(name), resolve, reject),
-      ),
+      new Promise((resolve, reject) => plugins.sqlitePlugin.deleteDatabase(sqlPlace(name), resolve, reject)),
   },
   statusBar: { overlaysWebView: (status) => plugins.StatusBar?.overlaysWebView(status) },
   transfer: {

@@ -84,11 +84,20 @@ async function readSource(id) {
   });
   const needs = [];
   const text = withoutHelpers(code).replace(/\brequire\("([^"]+)"\)/g, (_, address) => {
-    const need = address.startsWith('.') ? idOf(path.resolve(path.dirname(file), address)) : `npm/${address}`;
+    const need = address.startsWith('.')
+      ? idOf(path.resolve(path.dirname(file), address))
+      : `npm/${address}${usedOf(address, code)}`;
     needs.push(need);
     return `require(${JSON.stringify(need)})`;
   });
   return { text, needs, isLive: /^export let /m.test(typed) };
+}
+
+/** Of this package most pages need one function, and each comes with a lot: "#" and the names that the module uses. */
+function usedOf(name, code) {
+  if (name !== 'fflate') return '';
+  const names = Array.from(code.matchAll(/\bimport_fflate\.(\w+)/g), ([, used]) => used);
+  return `#${[...new Set(names)].join(', ')}`;
 }
 
 /** Drops the helpers at the top: statements "var __name = ..." with their indented lines. */
@@ -97,7 +106,7 @@ function withoutHelpers(code) {
 }
 
 async function readPackage(id) {
-  const name = id.slice('npm/'.length);
+  const [name, functions] = id.slice('npm/'.length).split('#');
   const needs = [];
   const shared = ['moment', 'jquery'].filter((other) => other !== name);
   let contents = `module.exports = require(${JSON.stringify(name)});`;
@@ -105,6 +114,7 @@ async function readPackage(id) {
   if (name === 'socket.io-client') contents = `export * from '${name}';`;
   // What it has for other module systems looks for their names on the page.
   if (name === 'signature_pad') contents = `export * from '${name}'; export { default } from '${name}';`;
+  if (functions) contents = `export { ${functions} } from '${name}';`;
   if (name === 'moment') {
     // Each language makes itself the default.
     contents += dateLanguages.map((language) => `require('moment/locale/${language}');`).join('');

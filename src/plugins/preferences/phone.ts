@@ -5,23 +5,23 @@ import { phone } from '../../web/phone/host.ts';
 
 const ignore = (): void => {}; // nobody is told how it went
 
-function preferences(): NonNullable<typeof phone.preferences> {
+async function fetchEntry(key: string): Promise<unknown> {
   if (!phone.preferences) throw new Error('Plugin not available');
-  return phone.preferences;
+  return phone.preferences.fetch(key);
 }
 
 const commands = {
-  show: () => void preferences().show().catch(ignore),
-  fetch: async ({ key }: { key: string }) => preferences().fetch(key),
+  show: () => void phone.preferences?.show().catch(ignore),
+  fetch: ({ key }: { key: string }) => fetchEntry(key),
   store: ({ key, value }: { key: string; value: unknown }) =>
-    void preferences().store(key, value).catch(ignore),
+    void phone.preferences?.store(key, value).catch(ignore),
 } satisfies Commands<'preferences'>;
 
 /** On an iPhone the user may have chosen the older web view there. */
 async function chooseWebView(): Promise<void> {
   let isChosen: unknown;
   try {
-    isChosen = await preferences().fetch('UIWebView');
+    isChosen = await fetchEntry('UIWebView');
   } catch (error) {
     return console.warn('Cannot get preferences:', error);
   }

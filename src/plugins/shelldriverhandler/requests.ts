@@ -20,7 +20,10 @@ export async function phoneRequest(
   if (method === 'DOWNLOAD') return download(storage, file!, url, options);
   if (method === 'UPLOAD') return upload(storage, file!, url, options);
   if (!isNative(url, method, options)) return browserRequest({ url }, method, options);
-  const { status, headers, data } = await phone.http.send(url, nativeRequest(method, options));
+  const { status, headers, data } = await phone.http.send(
+    escapedAddress(url),
+    nativeRequest(method, options),
+  );
   return { status, headers, body: data };
 }
 

@@ -139,6 +139,9 @@ async function launcherScripts(minify) {
     if (!existsSync(path.join('src/plugins', folder, 'phone.ts'))) continue;
     const script = await pageScript([`plugins/${folder}/phone`], { given: shell.packed, minify });
     await write(`${launcher}/js/plugins/${folder.replaceAll('-', '')}.js`, script.text);
+    if (folder !== 'shelldriverhandler') continue;
+    const unzip = await pageScript([`plugins/${folder}/unzip-script`], { given: script.packed, minify });
+    await write(`${launcher}/js/unzip.js`, unzip.text);
   }
   const browser = await pageScript(['web/phone/browser'], { given: shell.packed, minify });
   await write('dist/phone/browser.js', browser.text);

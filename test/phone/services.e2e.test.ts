@@ -1,3 +1,4 @@
+import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { appIn, describeOnPhone, useLauncher } from './launcher.ts';
 
@@ -28,6 +29,7 @@ describeOnPhone('an app on the real host', { timeout: 120_000 }, () => {
     const page = await phone.open();
     const app = await appIn(page);
     phone.served.set('/data.json', '{"a":1}');
+    phone.served.set('/text.zip', zipSync({ 'b.txt': strToU8('b') }));
     const found = await app.evaluate(async (origin) => {
       const { fs, device } = (globalThis as any).Client.Proxy.session as AppSession;
       const ended = (start: (done: Done) => void): Promise<any> =>
@@ -44,6 +46,10 @@ describeOnPhone('an app on the real host', { timeout: 120_000 }, () => {
       await ended((done) => late.length(done));
       const loaded = await (await fetch(late.publicUrl)).text();
 
+      await ended((done) => fs.url(`${origin}/text.zip`).download(fs.file('text.zip'), {}, done));
+      await ended((done) => fs.file('text.zip').unzip('out', done));
+      const unpacked = await ended((done) => fs.file('out/b.txt').readAll(done));
+
       const { sqlite } = device;
       const id = await ended((done) => sqlite['openDatabase']!('DBTry', done));
       const query = (sql: string) => ended((done) => sqlite['query']!(id, sql, [], done));
@@ -59,11 +65,12 @@ describeOnPhone('an app on the real host', { timeout: 120_000 }, () => {
           status,
           body,
         ]);
-      return { text, loaded, refusal, rows, asked: [await ask(false), await ask(true)] };
+      return { text, loaded, unpacked, refusal, rows, asked: [await ask(false), await ask(true)] };
     }, phone.origin);
     expect(found).toEqual({
       text: 'più su',
       loaded: 'più su',
+      unpacked: 'b',
       refusal: expect.stringMatching(/UNIQUE|constraint/),
       rows: [{ n: 0 }],
       asked: Array(2).fill([200, '{"a":1}']),

@@ -1,5 +1,5 @@
 import { phone } from '../../web/phone/host.ts';
-import { loadInto } from '../page/load.ts';
+import { loadInto } from '../../web/load.ts';
 import type { AppDef } from './app.ts';
 import { findInstalled, startPage } from './install.ts';
 

@@ -2,7 +2,7 @@ import { bridges, type PhoneRequest } from '../../shared/bridge/phone.ts';
 import { phone } from '../../web/phone/host.ts';
 import { AppMan } from '../apps/manager.ts';
 import { fill, offer, onTap, valueOf } from '../page/classes.ts';
-import { loadScript } from '../page/load.ts';
+import { loadScript } from '../../web/load.ts';
 import { clearErrors, setError, showPage } from '../page/page.ts';
 import { setText, t } from '../page/texts.ts';
 import { state } from '../state.ts';

@@ -1,6 +1,6 @@
 import type { DeviceCommand } from '../../shared/bridge/message.ts';
 import { bridges, type Bridge, type HostedApp, type PhoneRequest } from '../../shared/bridge/phone.ts';
-import { loadScript } from '../page/load.ts';
+import { loadScript } from '../../web/load.ts';
 import { hold, releaseAll, releaseOne } from './held.ts';
 
 /** The one door between the apps and the bridges to the phone's plugins. */

@@ -13,8 +13,8 @@ import { entryStorage } from '../../web/files/entry-storage.ts';
 import type { PageOperations } from '../../web/files/page-operations.ts';
 import { appFolder, ownPath } from '../../web/phone/app-files.ts';
 import { phone } from '../../web/phone/host.ts';
-import { unpack } from '../../web/phone/unpack.ts';
 import { phoneRequest } from './requests.ts';
+import { unpack } from './unzip.ts';
 
 export type PhoneOperations = Omit<FileOperations, 'readSync' | Exclude<keyof PageOperations, 'unzip'>>;
 

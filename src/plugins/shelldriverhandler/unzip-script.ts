@@ -1,0 +1,4 @@
+import { unpack } from '../../web/phone/unpack.ts';
+import { unzip } from './unzip.ts';
+
+unzip.unpack = unpack;

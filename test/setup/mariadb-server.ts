@@ -4,7 +4,7 @@ import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
-import { freePort } from './free-port.ts';
+import { freePort } from './ports.ts';
 
 const onPath = (program: string): string | undefined =>
   [...(process.env['PATH'] ?? '').split(path.delimiter), '/usr/sbin']

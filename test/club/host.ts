@@ -117,6 +117,8 @@ export const acceptNotice = (page: Page): Promise<void> => press(page.getByText(
 export async function logIn(page: Page, { email, password }: Login): Promise<void> {
   await page.addLocatorHandler(page.getByText('ACCETTO'), () => acceptNotice(page));
   await press(page.getByText('Login', { exact: true }));
+  await page.getByText('Accedi').waitFor();
+  await settled(page); // a page is there before anybody sees it: what is typed into it then goes nowhere
   await page.getByLabel('E-mail').fill(email);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await press(page.getByText('Accedi'));

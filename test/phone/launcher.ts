@@ -76,16 +76,23 @@ export async function appIn(page: Page): Promise<Frame> {
 export const shown = (frame: Frame, text: string): Locator =>
   frame.getByText(text, { exact: true }).locator('visible=true').first();
 
+/** A page is there before anybody sees it: what is typed into it then goes nowhere. */
+async function settled(frame: Frame): Promise<void> {
+  await cameToRest(frame as unknown as Page, 250);
+  await frame.waitForFunction('!Client.mainFrame.isClickPrevented()');
+}
+
 /** Taps a text of the app as soon as that counts. */
 export async function press(frame: Frame, text: string): Promise<void> {
   await shown(frame, text).waitFor();
-  await cameToRest(frame as unknown as Page, 250);
-  await frame.waitForFunction('!Client.mainFrame.isClickPrevented()');
+  await settled(frame);
   await shown(frame, text).click();
 }
 
 export async function logIn(frame: Frame, { email, password }: Login): Promise<void> {
   await press(frame, 'Login');
+  await shown(frame, 'Accedi').waitFor();
+  await settled(frame);
   await frame.getByLabel('E-mail').fill(email);
   await frame.getByLabel('Password', { exact: true }).locator('visible=true').fill(password);
   await press(frame, 'Accedi');

@@ -37,12 +37,11 @@ export function connectToCloud(app: ClubSession): void {
 /** Who waits for the cloud, by session. */
 const waiting = new WeakMap<ClubSession, (() => void)[]>();
 
-/** Waits until a phone that has no connection has one again. False where there is one, or none is needed. */
-export function* awaitCloud(app: ClubSession): Waiting<boolean> {
+/** Waits until a phone has its connection; a browser's session needs none. */
+export function* awaitCloud(app: ClubSession): Waiting<void> {
   const link = linkOf(app);
-  if (!link || !app.runsLocally() || link.connectionStatus === 'connected') return false;
+  if (!link?.isClientProxy() || link.connectionStatus === 'connected') return;
   yield* wait<void>((resume) => void waiting.set(app, [...(waiting.get(app) ?? []), resume]));
-  return true;
 }
 
 /**

@@ -1,5 +1,6 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import { log } from '../../server/core/process/log.ts';
+import { LinkFailure } from '../../server/sync/command.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { votesPerYear } from '../rules/votes.ts';
@@ -32,12 +33,13 @@ export function* start(app: ClubSession): Waiting<void> {
 }
 
 function* logInAgain(app: ClubSession, { email, token }: { email: string; token: string }): Waiting<boolean> {
+  // A phone starts without a network, too: its member stays who he is, and goes on when there is one.
+  yield* awaitCloud(app);
   let member: Utente | null = null;
   try {
     member = yield* CVDB.Accesso.verificaTokenAccesso(app, email, token);
   } catch (error) {
-    // A phone starts without a network, too: its member stays who he is, and goes on when there is one.
-    if (yield* awaitCloud(app)) return yield* logInAgain(app, { email, token });
+    if (error instanceof LinkFailure) return yield* logInAgain(app, { email, token });
     log('WARN', `The stored login could not be checked: ${String(error)}`, 'ClubSession.onStart');
   }
   if (member) return yield* enter(app, member);

@@ -19,6 +19,9 @@ export interface CommandResponse {
   replacer?: Replacer | undefined;
 }
 
+/** A command that has got no answer: nobody knows whether it was done. */
+export class LinkFailure extends Error {}
+
 /** Commands from a phone to its cloud session, with answers. */
 export class SyncCmd extends SyncPlugin {
   static readonly messageTypes = valueList({ cmd: 'cmd', res: 'res' });
@@ -47,7 +50,7 @@ export class SyncCmd extends SyncPlugin {
     return yield* wait((callback) => {
       const expire = (): void => {
         callbacks.delete(uid);
-        callback(null, new Error(`Command timeout after ${commandTimeout} ms`));
+        callback(null, new LinkFailure(`Command timeout after ${commandTimeout} ms`));
       };
       callbacks.set(uid, {
         callback,
@@ -76,7 +79,7 @@ export class SyncCmd extends SyncPlugin {
     this.callbacks.clear();
     for (const { callback, timeoutTimer } of waiting) {
       timeoutTimer?.stop();
-      callback(null, new Error('Connection closed'));
+      callback(null, new LinkFailure('Connection closed'));
     }
   }
 

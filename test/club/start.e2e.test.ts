@@ -129,7 +129,7 @@ describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
     const page = await visit();
     await page.goto(new URL('client/offline.html', club.address).href);
     await shown(page, 'Registrati').waitFor();
-    await shown(page, 'Login').click();
+    await press(shown(page, 'Login'));
     await shown(page, 'Accedi').waitFor();
     expect(faults).toEqual([]);
   });

@@ -1,4 +1,3 @@
-import { createConnection } from 'mysql2/promise';
 import { schema } from '../src/app/schema/db-corvalle.ts';
 import { connect, endPools } from '../src/server/database/drivers/mysql/client.ts';
 import { MySQL } from '../src/server/database/drivers/mysql/mysql.ts';
@@ -15,6 +14,8 @@ const rounds = 500;
 export async function measureOtherDatabases(): Promise<Figure[]> {
   const server = await startMariaDB();
   if (!server) throw new Error('MariaDB is not installed');
+  // The app does not bring it along, and the other measures do without.
+  const { createConnection } = await import('mysql2/promise');
   const first = await createConnection({ uri: server.url });
   await first.query('create database club');
   await first.end();

@@ -25,9 +25,10 @@ const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]
     if (!row) return { event: null };
     const { booked, ...dates } = row;
     const event = new CVDB.Evento(app, dates);
-    const { Aperto, Stato, DataScadenzaPr } = event;
+    const { Prenotabile, Aperto, Stato, DataScadenzaPr } = event;
     const mealRefusal = event.checkPrenTT();
-    return { event: { Aperto, Stato, DataScadenzaPr, mealRefusal, booked: booked || comesTwice(wanted) } };
+    const isBooked = booked || comesTwice(wanted);
+    return { event: { Prenotabile, Aperto, Stato, DataScadenzaPr, mealRefusal, booked: isBooked } };
   },
   *Prenotazione(app, booking) {
     if (booking.inserted) return { item: yield* offeredItem(app, booking) };
@@ -60,7 +61,8 @@ const comesTwice = (wanted: Partecipante): boolean =>
   ) ?? false;
 
 const askEvent = `select
-    Aperto as "Aperto", Stato as "Stato", DataScadenzaPr as "DataScadenzaPr", DataScadenzaTT as "DataScadenzaTT",
+    Prenotabile as "Prenotabile", Aperto as "Aperto", Stato as "Stato",
+    DataScadenzaPr as "DataScadenzaPr", DataScadenzaTT as "DataScadenzaTT",
     exists (select 1 from Partecipanti where IDEvento = $1 and IDUtente = $2 and Tipo = $3) as booked
   from Eventi where Codice = $1`;
 

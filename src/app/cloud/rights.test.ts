@@ -79,7 +79,10 @@ test('members change what they say of themselves, and nobody else does', () => {
   for (const by of [member, staff]) expect(ask(by, 'change', 'Utente', { Codice: 'her' })).toBe(refused);
 });
 
-const event = { Aperto: true, Stato: 'I' as const, DataScadenzaPr: later, mealRefusal: '', booked: false };
+const event = {
+  ...{ Prenotabile: true, Aperto: true, Stato: 'I' as const, DataScadenzaPr: later },
+  ...{ mealRefusal: '', booked: false },
+};
 const item = { Prezzo: 12.5, Prenotabile: true, Disponibilita: 3 };
 const season = { year: 2024, applied: false };
 const votes = { year: 2024, given: 2 };
@@ -116,6 +119,13 @@ test.each<[string, DocumentName, object, Facts, unknown]>([
     { Tipo: 'E' },
     { event: { ...event, Aperto: false } },
     "Impossibile partecipare quando l'evento è chiuso.",
+  ],
+  [
+    'one without bookings',
+    'Partecipante',
+    { Tipo: 'E' },
+    { event: { ...event, Prenotabile: false } },
+    refused,
   ],
   ['it twice', 'Partecipante', { Tipo: 'E' }, { event: { ...event, booked: true } }, refused],
   ['one that is gone', 'Partecipante', { Tipo: 'E' }, { event: null }, refused],

@@ -59,6 +59,7 @@ export function processRequest(app: HostedApp, command: DeviceCommand): void {
         content,
         destination: 'app',
       }),
+    answer: (outcome) => answer(request, outcome),
     hold: (name, release) => hold(app, `${plugin} ${name}`, release),
     release: (name) => releaseOne(app, `${plugin} ${name}`),
   };

@@ -34,6 +34,8 @@ export interface PhoneRequest {
   method: string;
   /** Tells the app of something, as "on" and the name; an element of the app may get it in the plugin's place. */
   sendEvent(name: string, content?: unknown, element?: string): void;
+  /** Answers apart from the command's promise: some commands are answered more than once. */
+  answer(outcome: { result?: unknown } | { error: unknown }): void;
   /** Keeps something open for the app under a name. It is released when the app stops, and before the next of that name. */
   hold(name: string, release: () => void): void;
   /** Releases what is held under the name, if anything is. */

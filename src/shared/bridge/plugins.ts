@@ -287,11 +287,14 @@ export type PluginName = keyof typeof plugins;
  * the rest it is like the table above.
  */
 export const clientCommands = {
+  contacts: { pick: [] },
   device: { lockOrientation: [], unlockOrientation: [], keepAwake: [] },
   inappbrowser: { open: ['href', 'target', 'options', 'shelldriver'] },
   keyboard: { disableScroll: ['disable'] },
   lscookies: { setCookie: ['name', 'value', 'exdays'], getCookies: ['mode'] },
+  nfc: { showSettings: [], beginSession: [], invalidateSession: [] },
   shelldriverhandler: { exec: ['nid', 'cid', 'args'] },
+  sms: { send: ['number', 'message', 'options'] },
   stripe: {
     configure: ['key', 'obj', 'id'],
     handlerOpen: [

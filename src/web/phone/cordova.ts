@@ -2,6 +2,7 @@ import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { escapedPath } from '../http/address.ts';
 import type { NativeAnswer, NativeRequest, PhoneHost, Sound, UploadAnswer } from './host.ts';
 import { adaptUrl } from './local-server.ts';
+import type { PhoneServices } from './services.ts';
 
 /** The hybrid host's plugins, which put themselves on the page's globals at device-ready. */
 
@@ -171,7 +172,7 @@ const preferencesOf = (preferences: Preferences): NonNullable<PhoneHost['prefere
 
 const sqlPlace = (name: string): SqlPlace => ({ name, location: 'default' });
 
-export const cordovaHost: PhoneHost = {
+export const cordovaHost: Omit<PhoneHost, keyof PhoneServices> = {
   isPresent: () => plugins.cordova !== undefined,
   get exit() {
     const { app } = onNavigator;

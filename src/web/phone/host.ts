@@ -1,10 +1,11 @@
 import type { DirectoryEntry, FileEntry } from '../files/entries.ts';
+import type { PhoneServices } from './services.ts';
 
 /**
  * The phone, as the launcher and its bridges use it: a member for each plugin of the hybrid host, with promises in place of
  * its callbacks. A member may be used from device-ready on; one that is optional is missing where the phone lacks it.
  */
-export interface PhoneHost {
+export interface PhoneHost extends PhoneServices {
   /** Whether the page runs inside the hybrid host at all. */
   isPresent(): boolean;
   /** Ends the native app, where the phone allows that. */

@@ -1,0 +1,151 @@
+import type { BeaconReport, Contact, PhoneServices, Sensor } from './services.ts';
+
+/** The plugins of the hybrid host behind the further services. Each is looked up when it is used. */
+
+/** Other people's code, without types. */
+type Plugin = any;
+
+const lookUp = (path: string): Plugin =>
+  path.split('.').reduce((place: Plugin, name) => place?.[name], globalThis);
+
+const missing = (path: string): Error => new Error(`This phone has no ${path.split('.').at(-1)}`);
+
+function find(path: string): Plugin {
+  const plugin = lookUp(path);
+  if (!plugin) throw missing(path);
+  return plugin;
+}
+
+/** Most plugins take two functions, behind the values or before them; some give promises. */
+type Style = 'functions last' | 'functions first' | 'promises';
+
+/** All operations of a plugin under their own names, with promises. */
+const operations = <T>(path: string, style: Style = 'functions last'): T =>
+  new Proxy({} as object, {
+    get: (_, name: string) =>
+      async (...values: unknown[]): Promise<unknown> => {
+        const plugin = find(path);
+        if (style === 'promises') return plugin[name](...values);
+        return new Promise((ok, fail) => {
+          if (style === 'functions last') plugin[name](...values, ok, fail);
+          else plugin[name](ok, fail, ...values);
+        });
+      },
+  }) as T;
+
+function sensor<T, E>(path: string, measure: string): Sensor<T, E> {
+  const { [`getCurrent${measure}`]: read } = operations<Record<string, Sensor<T>['read']>>(
+    path,
+    'functions first',
+  );
+  return {
+    read: read!,
+    watch(options, report, fail) {
+      const plugin = lookUp(path);
+      if (!plugin) {
+        fail(missing(path) as E);
+        return () => {};
+      }
+      const id: unknown = plugin[`watch${measure}`](report, fail, options);
+      return () => plugin.clearWatch(id);
+    },
+  };
+}
+
+const background = 'BackgroundGeolocation';
+const beacons = 'cordova.plugins.locationManager';
+const contacts = 'navigator.contacts';
+const recognition = 'plugins.speechRecognition';
+const sharing = 'plugins.socialsharing';
+
+const beaconReports: Record<BeaconReport, string> = {
+  StartMonitor: 'didStartMonitoringForRegion',
+  Error: 'monitoringDidFailForRegionWithError',
+  RegionState: 'didDetermineStateForRegion',
+  BeaconRange: 'didRangeBeaconsInRegion',
+  EnterRegion: 'didEnterRegion',
+  ExitRegion: 'didExitRegion',
+};
+
+/** Adds to a plugin's operations those that have a form of their own. */
+const withOwn = <T extends object>(rest: T, own: Partial<T>): T => Object.assign(Object.create(rest), own);
+
+export const cordovaServices: PhoneServices = {
+  accelerometer: sensor('navigator.accelerometer', 'Acceleration'),
+  backgroundPosition: withOwn(operations<PhoneServices['backgroundPosition']>(background, 'promises'), {
+    configure(options: unknown, report: (value: unknown) => void, fail: (error: unknown) => void) {
+      const plugin = find(background);
+      for (const [event, tell] of Object.entries({ location: report, error: fail })) {
+        plugin.removeAllListeners(event);
+        plugin.on(event, tell);
+      }
+      plugin.configure(options, () => {}, fail);
+    },
+    async isLocationEnabled() {
+      return (await find(background).checkStatus()).locationServicesEnabled;
+    },
+    finish: () => find(background).finish?.(), // today's plugin sees for itself when the page has done
+  }),
+  beacons: withOwn(operations<PhoneServices['beacons']>(beacons, 'promises'), {
+    region: (...place: unknown[]) => new (find(beacons).BeaconRegion)(...place),
+    listen(reports: Record<string, unknown>) {
+      const manager = find(beacons);
+      const delegate = new manager.Delegate();
+      for (const [report, name] of Object.entries(beaconReports)) delegate[name] = reports[report];
+      manager.setDelegate(delegate);
+    },
+  }),
+  bluetooth: {
+    run: (operation, params, report, fail) =>
+      find('bluetoothle')[operation](
+        ...(fail ? [report, fail] : [report]),
+        ...(params === undefined ? [] : [params]),
+      ),
+  },
+  calendar: operations('plugins.calendar'),
+  codes: operations('cordova.plugins.barcodeScanner', 'functions first'),
+  compass: sensor('navigator.compass', 'Heading'),
+  contacts: {
+    fields: () => find(contacts).fieldType,
+    create: () => find(contacts).create(),
+    find: (fields, options) =>
+      new Promise((ok, fail) => find(contacts).find(fields, ok, fail, options)),
+    // The plugin's own operations, on a record that has none: an iPhone can't take them.
+    save: (contact) => new Promise((ok, fail) => find(contacts).create().save.call(contact, ok, fail)),
+    remove: (contact) =>
+      new Promise((ok, fail) => (contact as Record<string, Plugin>)['remove'](ok, fail)),
+    pick: () => new Promise<Contact>((ok, fail) => find(contacts).pickContact(ok, fail)),
+  },
+  facebook: operations('facebookConnectPlugin'),
+  fingerprints: operations('plugins.touchid'),
+  linkedin: operations('cordova.plugins.LinkedIn'),
+  get nfc() {
+    const plugin = lookUp('nfc');
+    if (!plugin) return undefined;
+    return withOwn(operations<NonNullable<PhoneServices['nfc']>>('nfc'), {
+      listen(what: string | { mimeType: string }, report: (event: { type: string }) => void) {
+        const [kind, ...type] =
+          what === 'tag'
+            ? ['TagDiscovered']
+            : what === 'ndef'
+              ? ['Ndef']
+              : ['MimeType', (what as { mimeType: string }).mimeType];
+        // What the page's event tells by itself, since events can't travel to an app.
+        const listener = (event: Event): void => report({ ...event, type: event.type });
+        plugin[`add${kind}Listener`](...type, listener);
+        return () => plugin[`remove${kind}Listener`](...type, listener);
+      },
+    });
+  },
+  position: sensor('navigator.geolocation', 'Position'),
+  recognition: withOwn(operations<PhoneServices['recognition']>(recognition, 'functions first'), {
+    startListening: (options: object, report: unknown, fail: unknown) =>
+      find(recognition).startListening(report, fail, options),
+  }),
+  sharing: withOwn(operations<PhoneServices['sharing']>(sharing), {
+    placeAt: (place: () => string) => void (find(sharing).iPadPopupCoordinates = place),
+    findApp: operations<{ check: (scheme: string) => Promise<unknown> }>('appAvailability').check,
+  }),
+  sms: operations('sms'),
+  voice: operations('TTS', 'promises'),
+};

@@ -1,0 +1,28 @@
+import type { Emulation, EmulatorRequest } from '../shared/bridge/emulation.ts';
+import type { PluginName, plugins } from '../shared/bridge/plugins.ts';
+
+/** Makes an answer anew for each request, since who gets it may change it. */
+export type Answer = () => unknown;
+
+export const nothing = (): undefined => undefined;
+export const yes = (): true => true;
+export const text = (): string => '';
+export const list = (): unknown[] => [];
+export const record = (): object => ({});
+
+/** One for each command that server sides know: `null` for those that are not answered. */
+export type Answers<P extends PluginName> = Record<
+  keyof (typeof plugins)[P]['asks'] | keyof (typeof plugins)[P]['tells'],
+  Answer | null
+>;
+
+/** The browser side of a plugin that does nothing there, but answers as if it had. */
+export function answering(answers: Readonly<Record<string, Answer | null>>): Emulation {
+  const plugin = class {};
+  for (const [command, answer] of Object.entries(answers)) {
+    (plugin.prototype as Record<string, unknown>)[command] = (request: EmulatorRequest): void => {
+      if (answer) request.setResult(answer());
+    };
+  }
+  return plugin;
+}

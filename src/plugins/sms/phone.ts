@@ -1,0 +1,16 @@
+import { bridges, type Commands } from '../../shared/bridge/phone.ts';
+import { phone } from '../../web/phone/host.ts';
+import { eitherWay } from '../outcome.ts';
+
+/** Text messages. All answers are results: whoever asks tells a failure by its value. */
+
+/** Sends at once, without the phone's own app for messages. */
+const directly = { replaceLineBreaks: true, android: { intent: '' } };
+
+const commands = {
+  send: ({ number = '', message = '', options = directly }) =>
+    eitherWay(phone.sms.send(number, message, options).then(() => 'ok')),
+  /** An iPhone shows each message to its owner before it sends it. */
+  hasPermission: async () => phone.device.read().platform === 'iOS' || eitherWay(phone.sms.hasPermission()),
+} satisfies Commands<'sms'>;
+bridges['Sms'] = { commands };

@@ -24,28 +24,34 @@ const directly = { replaceLineBreaks: true, android: { intent: '' } };
 
 /** What an app asks, what the plugin is asked, and the answers to its success and to its failure. */
 const cases: [string, object, unknown[], object, object][] = [
-  ['sms send', {}, ['', '', directly], { result: 'ok' }, { result: { code: 7 } }],
+  ['sms send', {}, ['send', '', '', directly], { result: 'ok' }, { result: { code: 7 } }],
   [
     'sms send',
     { number: '1', message: 'a', options: {} },
-    ['1', 'a', {}],
+    ['send', '1', 'a', {}],
     { result: 'ok' },
     { result: { code: 7 } },
   ],
-  ['sms hasPermission', {}, [], { result: 'hasPermission' }, { result: { code: 7 } }],
-  ['touchid isAvailable', {}, [], { result: true }, { result: false }],
-  ['touchid save', { key: 'k', password: 'p' }, ['k', 'p'], { result: true }, { error: { code: 7 } }],
-  ['touchid has', { key: 'k' }, ['k'], { result: true }, { result: false }],
-  ['touchid delete', { key: 'k' }, ['k'], { result: true }, { result: false }],
-  ['touchid verify', { key: 'k', message: 'm' }, ['k', 'm'], { result: 'verify' }, { result: { code: 7 } }],
+  ['sms hasPermission', {}, ['hasPermission'], { result: 'hasPermission' }, { result: { code: 7 } }],
+  ['touchid isAvailable', {}, ['isAvailable'], { result: true }, { result: false }],
+  ['touchid save', { key: 'k', password: 'p' }, ['save', 'k', 'p'], { result: true }, { error: { code: 7 } }],
+  ['touchid has', { key: 'k' }, ['has', 'k'], { result: true }, { result: false }],
+  ['touchid delete', { key: 'k' }, ['delete', 'k'], { result: true }, { result: false }],
+  [
+    'touchid verify',
+    { key: 'k', message: 'm' },
+    ['verify', 'k', 'm'],
+    { result: 'verify' },
+    { result: { code: 7 } },
+  ],
 ];
 
 test.each(cases)('%s %j', async (command, params, values, succeeded, refused) => {
   const [plugin, name] = command.split(' ') as [string, string];
   lend({ device: { read: () => ({ platform: 'Android' }) as any, name: async () => '' } });
   expect(await club.ask(plugin, name, params)).toEqual(succeeded);
-  expect(phone.taken()).toEqual([[name, ...values]]);
-  phone.answers[name] = failed;
+  expect(phone.taken()).toEqual([values]);
+  phone.answers[values[0] as string] = failed;
   expect(await club.ask(plugin, name, params)).toEqual(refused);
 });
 

@@ -8,8 +8,8 @@ import { eitherWay } from '../outcome.ts';
 const directly = { replaceLineBreaks: true, android: { intent: '' } };
 
 const commands = {
-  send: ({ number = '', message = '', options = directly }) =>
-    eitherWay(phone.sms.send(number, message, options).then(() => 'ok')),
+  send: ({ number, message, options }) =>
+    eitherWay(phone.sms.send(number ?? '', message ?? '', options ?? directly).then(() => 'ok')),
   /** An iPhone shows each message to its owner before it sends it. */
   hasPermission: async () => phone.device.read().platform === 'iOS' || eitherWay(phone.sms.hasPermission()),
 } satisfies Commands<'sms'>;

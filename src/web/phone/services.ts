@@ -66,7 +66,19 @@ export interface PhoneServices {
     /** Some operations report again and again, and some can't fail. */
     run(operation: string, params: unknown, report: Report, fail?: Report): void;
   };
-  readonly calendar: Operations<string>;
+  readonly calendar: Operations<
+    | 'listCalendars'
+    | 'createCalendar'
+    | 'deleteCalendar'
+    | 'openCalendar'
+    | `${'has' | 'request'}${'Read' | 'Write' | 'ReadWrite'}Permission`
+    | 'listEventsInRange'
+    | 'findAllEventsInNamedCalendar'
+    | `createEvent${'' | 'Interactively'}WithOptions`
+    | 'findEventWithOptions'
+    | `deleteEvent${'' | 'FromNamedCalendar'}`
+    | 'modifyEventWithOptions'
+  >;
   readonly codes: { scan(): Promise<{ text: string }> };
   /** An error has the code that tells whether the phone has no compass at all. */
   readonly compass: Sensor<unknown, { code?: number }>;

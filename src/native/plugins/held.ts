@@ -16,9 +16,9 @@ export function releaseOne(app: HostedApp, name: string): void {
   release?.();
 }
 
-/** The app has stopped. What can't be released must not keep the rest open. */
+/** The app has stopped: what it opened last is closed first. What can't be released must not keep the rest open. */
 export function releaseAll(app: HostedApp): void {
-  for (const name of [...(held.get(app)?.keys() ?? [])]) {
+  for (const name of [...(held.get(app)?.keys() ?? [])].reverse()) {
     try {
       releaseOne(app, name);
     } catch (error) {

@@ -4,10 +4,8 @@ import { BrowserApp } from '../../../test/setup/browser-app.ts';
 /** Stands in for the browser's recogniser: it hears what the test says. */
 class Recognition extends EventTarget {
   static last: Recognition;
-  isOn = false;
-  isEnding = false;
-  continuous = false;
-  lang = '';
+  declare isOn: boolean;
+  declare isEnding: boolean;
   constructor() {
     super();
     Recognition.last = this;
@@ -35,9 +33,14 @@ class Recognition extends EventTarget {
 
 /** Stands in for the browser's voice: each text takes a second, and one it can't say. */
 class Synthesis extends EventTarget {
-  voices = [{ name: 'Anna', lang: 'de-DE', voiceURI: 'a', localService: true, default: true }];
-  queue: any[] = [];
-  spoken: any[] = [];
+  declare voices: object[];
+  declare queue: any[];
+  declare spoken: any[];
+  constructor() {
+    super();
+    const anna = { name: 'Anna', lang: 'de-DE', voiceURI: 'a', localService: true, default: true };
+    Object.assign(this, { voices: [anna], queue: [], spoken: [] });
+  }
   get speaking(): boolean {
     return this.queue.length > 0;
   }
@@ -97,10 +100,14 @@ test('an app hears when its text has been spoken, or that it was not', async () 
   expect(told()).toEqual([]);
   speak('b', { text: 'Hallo', voice: 'Anna', locale: 'it-IT', rate: 1.5 });
   await wait(1200);
-  expect(told().sort()).toEqual([
-    ['a', undefined],
-    ['b', undefined],
-  ]);
+  const answers = told();
+  expect(answers).toHaveLength(2);
+  expect(answers).toEqual(
+    expect.arrayContaining([
+      ['a', undefined],
+      ['b', undefined],
+    ]),
+  );
   expect(synthesis.spoken).toEqual([
     ['Ciao', 'it-IT', 1],
     ['Hallo', 'de-DE', 1.5],

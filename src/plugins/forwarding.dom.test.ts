@@ -1,15 +1,21 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { lendLauncher, PhoneApp } from '../../test/setup/phone-app.ts';
 import { failure, PluginRecorder } from '../../test/setup/plugin-recorder.ts';
-import { launcher } from '../shared/bridge/phone.ts';
+import { bridges, launcher } from '../shared/bridge/phone.ts';
 import { plugins } from '../shared/bridge/plugins.ts';
 import { lend } from '../web/phone/host.ts';
 import './barcode-scanner/phone.ts';
 import './ble/phone.ts';
+import './facebook/phone.ts';
+import './linkedin/phone.ts';
 import './sms/phone.ts';
+import './social-sharing/phone.ts';
 import './touchid/phone.ts';
 
-const phone = new PluginRecorder('bluetoothle', 'cordova.plugins.barcodeScanner', 'plugins.touchid', 'sms');
+const phone = new PluginRecorder(
+  ...['bluetoothle', 'cordova.plugins.barcodeScanner', 'plugins.touchid', 'sms', 'appAvailability'],
+  ...['plugins.socialsharing', 'facebookConnectPlugin', 'cordova.plugins.LinkedIn'],
+);
 const [club, other] = [new PhoneApp(), new PhoneApp('Other')];
 lendLauncher(club, other);
 
@@ -21,6 +27,13 @@ afterEach(() => {
 
 const failed = failure({ code: 7 });
 const directly = { replaceLineBreaks: true, android: { intent: '' } };
+
+/** Commands whose answer is just what the plugin gives. */
+const forwarded = (plugin: string, rows: [string, object, unknown[]][]): typeof cases =>
+  rows.map(([command, params, call]) => [
+    ...([`${plugin} ${command}`, params, call] as const),
+    ...([{ result: call[0] }, { error: { code: 7 } }] as const),
+  ]);
 
 /** What an app asks, what the plugin is asked, and the answers to its success and to its failure. */
 const cases: [string, object, unknown[], object, object][] = [
@@ -44,6 +57,32 @@ const cases: [string, object, unknown[], object, object][] = [
     { result: 'verify' },
     { result: { code: 7 } },
   ],
+  ...forwarded('socialSharing', [
+    ['shareWithOptions', {}, ['shareWithOptions', {}]],
+    ['shareWithOptions', { options: { url: 'u' } }, ['shareWithOptions', { url: 'u' }]],
+    ['shareViaEmail', {}, ['shareViaEmail', 'Message', 'Subject']],
+    [
+      'shareViaEmail',
+      { options: { message: 'm', subject: 's', toList: ['a'], fileList: ['f'] } },
+      ['shareViaEmail', 'm', 's', ['a'], undefined, undefined, ['f']],
+    ],
+    ['canShareViaEmail', {}, ['canShareViaEmail']],
+  ]),
+  ['socialSharing checkAvailability', { scheme: 'a:' }, ['check', 'a:'], { result: true }, { result: false }],
+  ...forwarded('facebook', [
+    ['login', { permissions: [] }, ['login', ['public_profile']]],
+    ['login', { permissions: ['email'] }, ['login', ['email']]],
+    ['getLoginStatus', {}, ['getLoginStatus', false]],
+    ['api', { path: 'me', permissions: ['a', 'b'] }, ['api', 'me', ['public_profile', 'a', 'b']]],
+  ]),
+  ...forwarded('linkedin', [
+    ['login', {}, ['login', ['r_basicprofile', 'r_emailaddress'], false]],
+    ['login', { scopes: ['a'], prompt: true }, ['login', ['a'], true]],
+    ['getActiveSession', {}, ['getActiveSession']],
+    ['get', { path: 'p' }, ['getRequest', 'p']],
+    ['post', { path: 'p', body: 'b' }, ['postRequest', 'p', 'b']],
+    ['openProfile', { memberId: 'm' }, ['openProfile', 'm']],
+  ]),
 ];
 
 test.each(cases)('%s %j', async (command, params, values, succeeded, refused) => {
@@ -59,6 +98,33 @@ test('an iPhone may always send messages', async () => {
   lend({ device: { read: () => ({ platform: 'iOS' }) as any, name: async () => '' } });
   expect(await club.ask('sms', 'hasPermission')).toEqual({ result: true });
   expect(phone.taken()).toEqual([]);
+});
+
+test('what belongs to the phone itself is not asked again', async () => {
+  for (const plugin of ['facebook', 'linkedin']) {
+    expect(await club.ask(plugin, 'init', { appId: 'a' })).toEqual({ result: 'OK' });
+    expect(phone.taken()).toEqual([]);
+    club.sent.length = 0;
+    club.tell(plugin, 'logout');
+    expect(phone.taken()).toEqual([['logout']]);
+  }
+  phone.answers['login'] = undefined;
+  expect(await club.ask('linkedin', 'login')).toEqual({ result: 'OK' });
+  club.sent.length = 0;
+  club.tell('facebook', 'showDialog', { options: { method: 'share' } });
+  await Promise.resolve();
+  expect([phone.taken().at(-1), club.sent]).toEqual([['showDialog', { method: 'share' }], []]);
+});
+
+test('on a tablet the list of apps opens where the app has said last', async () => {
+  void bridges['SocialSharing']!.start!();
+  const { iPadPopupCoordinates: place } = (globalThis as any).plugins.socialsharing;
+  expect(place()).toBe('0,0,300,300');
+  await club.ask('socialSharing', 'shareWithOptions', {
+    options: { rect: { left: 1, top: 2, width: 3, height: 4 } },
+  });
+  await other.ask('socialSharing', 'shareWithOptions');
+  expect(place()).toBe('1,2,3,4');
 });
 
 test('one app scans at a time, and the back key that closes the scanner does nothing else', async () => {

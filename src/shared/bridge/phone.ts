@@ -70,6 +70,7 @@ export interface Launcher {
     /** On an iPhone: this launcher always shows apps in the older web view. */
     readonly UIWebView: boolean;
     readonly theme: { readonly HideKeyboardFormAccessoryBar?: boolean };
+    readonly checkoutURL?: string;
   };
   /** On an iPhone: the older web view. */
   UIWebView: boolean;

@@ -1,0 +1,1 @@
+export const usualScopes = ['r_basicprofile', 'r_emailaddress'];

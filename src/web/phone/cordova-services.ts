@@ -1,6 +1,29 @@
 import type { BeaconReport, Contact, PhoneServices, Sensor } from './services.ts';
 
-/** The plugins of the hybrid host behind the further services. Each is looked up when it is used. */
+/**
+ * The plugins of the hybrid host behind the further services. Each is looked up when it is used.
+ *
+ * `phone/package.json` has none of them, since the club uses none: a launcher whose apps need a service adds its package, and
+ * without it the apps hear that the phone lacks the service. The packages are these.
+ *
+ * - accelerometer: cordova-plugin-device-motion
+ * - background position: cordova-background-geolocation-plugin
+ * - beacons: com.unarin.cordova.beacon
+ * - bluetooth: cordova-plugin-bluetoothle
+ * - calendar: cordova-plugin-calendar
+ * - codes: phonegap-plugin-barcodescanner
+ * - compass: cordova-plugin-device-orientation
+ * - contacts: cordova-plugin-contacts
+ * - facebook: cordova-plugin-facebook-connect
+ * - fingerprints: cordova-plugin-keychain-touch-id
+ * - linkedin: none is published any more; the names are those of the plugin that was
+ * - nfc: phonegap-nfc
+ * - position: cordova-plugin-geolocation, without which the web view may not ask the phone
+ * - recognition: cordova-plugin-speechrecognition
+ * - sharing: cordova-plugin-x-socialsharing and cordova-plugin-appavailability
+ * - sms: cordova-sms-plugin
+ * - voice: cordova-plugin-tts-advanced
+ */
 
 /** Other people's code, without types. */
 type Plugin = any;
@@ -22,7 +45,8 @@ type Style = 'functions last' | 'functions first' | 'promises';
 /** All operations of a plugin under their own names, with promises. */
 const operations = <T>(path: string, style: Style = 'functions last'): T =>
   new Proxy({} as object, {
-    get: (_, name: string) =>
+    get:
+      (_, name: string) =>
       async (...values: unknown[]): Promise<unknown> => {
         const plugin = find(path);
         if (style === 'promises') return plugin[name](...values);
@@ -108,12 +132,10 @@ export const cordovaServices: PhoneServices = {
   contacts: {
     fields: () => find(contacts).fieldType,
     create: () => find(contacts).create(),
-    find: (fields, options) =>
-      new Promise((ok, fail) => find(contacts).find(fields, ok, fail, options)),
+    find: (fields, options) => new Promise((ok, fail) => find(contacts).find(fields, ok, fail, options)),
     // The plugin's own operations, on a record that has none: an iPhone can't take them.
     save: (contact) => new Promise((ok, fail) => find(contacts).create().save.call(contact, ok, fail)),
-    remove: (contact) =>
-      new Promise((ok, fail) => (contact as Record<string, Plugin>)['remove'](ok, fail)),
+    remove: (contact) => new Promise((ok, fail) => (contact as Record<string, Plugin>)['remove'](ok, fail)),
     pick: () => new Promise<Contact>((ok, fail) => find(contacts).pickContact(ok, fail)),
   },
   facebook: operations('facebookConnectPlugin'),
@@ -131,7 +153,7 @@ export const cordovaServices: PhoneServices = {
               ? ['Ndef']
               : ['MimeType', (what as { mimeType: string }).mimeType];
         // What the page's event tells by itself, since events can't travel to an app.
-        const listener = (event: Event): void => report({ ...event, type: event.type });
+        const listener = (event: Event): void => report({ ...(event as object), type: event.type });
         plugin[`add${kind}Listener`](...type, listener);
         return () => plugin[`remove${kind}Listener`](...type, listener);
       },
@@ -143,7 +165,10 @@ export const cordovaServices: PhoneServices = {
       find(recognition).startListening(report, fail, options),
   }),
   sharing: withOwn(operations<PhoneServices['sharing']>(sharing), {
-    placeAt: (place: () => string) => void (find(sharing).iPadPopupCoordinates = place),
+    placeAt(place: () => string) {
+      const plugin = lookUp(sharing);
+      if (plugin) plugin.iPadPopupCoordinates = place;
+    },
     findApp: operations<{ check: (scheme: string) => Promise<unknown> }>('appAvailability').check,
   }),
   sms: operations('sms'),

@@ -11,9 +11,7 @@ export interface Sensor<T = unknown, E = unknown> {
   watch(options: unknown, report: (value: T) => void, fail: (error: E) => void): () => void;
 }
 
-type Operations<Names extends string> = Readonly<
-  Record<Names, (...values: unknown[]) => Promise<unknown>>
->;
+type Operations<Names extends string> = Readonly<Record<Names, (...values: unknown[]) => Promise<unknown>>>;
 type Report = (value: unknown) => void;
 
 export interface Region {

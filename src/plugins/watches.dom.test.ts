@@ -124,6 +124,13 @@ test('the background service runs while an app listens', async () => {
   expect(names()).toEqual(['start']);
   await club.ask('backgroundLocation', 'getLogEntries', { limit: 0 });
   expect(phone.taken()).toEqual([['getLogEntries', 100]]);
+
+  club.sent.length = 0;
+  background(club, 'showAppSettings');
+  background(club, 'deleteLocation', { locationId: 3 });
+  await vi.advanceTimersByTimeAsync(1);
+  expect(phone.taken()).toEqual([['showAppSettings'], ['deleteLocation', 3]]);
+  expect(club.sent).toEqual([]);
 });
 
 test('whoever stops leaves nothing behind', () => {

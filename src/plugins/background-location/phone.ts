@@ -55,8 +55,12 @@ const commands = {
   stop: (_, request) => request.release('start'),
   configure: ({ options }) => configure(options ?? DEFAULT),
   isLocationEnabled: () => phone.backgroundPosition.isLocationEnabled(),
-  showAppSettings: () => phone.backgroundPosition.showAppSettings(),
-  showLocationSettings: () => phone.backgroundPosition.showLocationSettings(),
+  showAppSettings() {
+    phone.backgroundPosition.showAppSettings();
+  },
+  showLocationSettings() {
+    phone.backgroundPosition.showLocationSettings();
+  },
   getLocations: () => phone.backgroundPosition.getLocations(),
   getValidLocations: () => phone.backgroundPosition.getValidLocations(),
   deleteLocation({ locationId }) {

@@ -26,6 +26,7 @@ test('a payment goes to the button that was configured last', async () => {
     open(options: object) {
       calls.push(options);
       token({ id: 'tok' });
+      return true; // whatever the library gives is no answer
     },
     close: () => void calls.push('close'),
   }));

@@ -44,7 +44,11 @@ const commands = {
     if (checkout() || !checkoutURL) configure(button, request);
     else void load(checkoutURL).then(() => configure(button, request));
   },
-  handlerOpen: (options) => handler?.open?.(options),
-  handlerClose: () => handler?.close?.(),
+  handlerOpen(options) {
+    handler?.open?.(options);
+  },
+  handlerClose() {
+    handler?.close?.();
+  },
 } satisfies Commands<'stripe'>;
 bridges['Stripe'] = { commands };

@@ -120,11 +120,10 @@ export const cordovaServices: PhoneServices = {
     },
   }),
   bluetooth: {
-    run: (operation, params, report, fail) =>
-      find('bluetoothle')[operation](
-        ...(fail ? [report, fail] : [report]),
-        ...(params === undefined ? [] : [params]),
-      ),
+    run(operation, params, report, fail) {
+      const functions = fail ? [report, fail] : [report];
+      find('bluetoothle')[operation](...functions, ...(params === undefined ? [] : [params]));
+    },
   },
   calendar: operations('plugins.calendar'),
   codes: operations('cordova.plugins.barcodeScanner', 'functions first'),

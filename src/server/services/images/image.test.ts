@@ -42,7 +42,7 @@ test('the tool knows every operation', () => {
     'tile',
     'composite',
   ];
-  const all = [...argumentCounts.keys(), ...files, 'font', 'drawText', 'comment', 'label'];
+  const all = [...argumentCounts.keys(), ...files, 'font', 'drawText', 'set'];
   expect(all.filter((name) => !(name in tool))).toEqual([]);
 });
 
@@ -168,6 +168,17 @@ describeWith('gm', 'graphicsmagick')('a picture', () => {
     expect(await drawn('%w')).not.toBe(await drawn('200'));
     expect(await drawn('a\\nb')).not.toBe(await drawn('a\nb'));
     expect(await drawn('100%')).not.toBe(await drawn('100%%'));
+  });
+
+  test('keeps texts as they are given, and never the content of a file', async () => {
+    await fs.writeFile(diskPath('private/secret.txt'), 'secret');
+    for (const text of [`@${diskPath('private/secret.txt')}`, '100% %i', 'a\\nb &lt; "c"']) {
+      const picture = blank('red');
+      picture.comment('an old one');
+      picture.comment(text);
+      await outcome(picture.save('kept.png'));
+      expect(await outcome(new GM(app, 'kept.png').identify())).toMatchObject({ Comment: text });
+    }
   });
 
   test('that is too large is refused at once', async () => {

@@ -74,6 +74,15 @@ for (const [name, count] of argumentCounts) {
 const asText = (text: unknown): string => String(text).replace(/[\\%]/g, '$&$&');
 
 /**
+ * The same for a text that is kept with the picture. There "@" at the start stands for a file's content, and "\" and "&"
+ * begin escapes: a property that no picture has, which is empty, parts them from what follows.
+ */
+const asKeptText = (text: unknown): string =>
+  String(text)
+    .replaceAll('%', '%%')
+    .replace(/[\\&]|^(?=@|$)/g, '$&%[none]');
+
+/**
  * A picture: a file of the app, or a blank one. What is set on it stays, and shows in whatever is written afterwards; the
  * file that it comes from is only read.
  */
@@ -258,11 +267,15 @@ export class GM extends WithProperties {
   drawText(x0: number | string, y0: number | string, text: string, gravity?: string): void {
     this.gm['drawText'](x0, y0, asText(text), gravity);
   }
+  /** Keeps a text with the picture. */
+  set(attribute: string, value: string): void {
+    this.gm['set'](attribute, asKeptText(value));
+  }
   comment(text: string): void {
-    this.gm['comment'](asText(text));
+    this.set('comment', text); // the tool's own `comment` reads escapes twice, and adds quotes
   }
   label(name: string): void {
-    this.gm['label'](asText(name));
+    this.set('label', name);
   }
 
   /** Lines through points, each a list of x and y. */

@@ -45,7 +45,6 @@ const operations = {
   'channelType LOWxHIGH': 'randomThreshold',
   'horizontalFactor verticalFactor': 'samplingFactor',
   'start end': 'scenes',
-  'attribute value': 'set',
   'clusterThreshold smoothingThreshold': 'segment',
   'azimuth elevation': 'shade',
   'xDegrees yDegrees': 'shear',

@@ -95,6 +95,8 @@ describeWith('slapd', 'slapd')('a directory', () => {
   test('is reached through a connector as well', async () => {
     const { requests, answer } = connect();
     const far = new ActiveDirectory(app, { cc: 'office://directory', APIKey: 'right' });
+    expect(await outcome(far.authenticate('anna', ''))).toBe(false);
+    expect(requests).toEqual([]);
     const login = outcome(far.authenticate('anna', 'segreta'));
     const { cmd, obj, args } = requests[0]!.data as {
       cmd: 'authenticate';

@@ -91,6 +91,8 @@ export class ActiveDirectory extends Operated {
   exec(cid: string, args: unknown[]): Waiting<unknown> {
     const done = args.at(-1) as Resumer<any> | undefined;
     const given = args.slice(0, -1);
+    // With an empty password some directories let anybody in, as a guest: those behind a connector, too.
+    if (cid === 'authenticate' && !(given[0] && given[1])) return start(this, async () => false, done);
     if (this.remotead) return this.remotead.callMethod('ActiveDirectory', cid, given, done);
     const directory = this.ad as unknown as Record<string, (...args: unknown[]) => Promise<unknown>>;
     return start(this, () => directory[cid]!(...given), done);

@@ -63,8 +63,6 @@ export class LocalDirectory {
    * goes to the directory as it stands.
    */
   async authenticate(username: string, password: string): Promise<boolean> {
-    // With an empty password some directories let anybody in, as a guest.
-    if (!username || !password) return false;
     const isOwnName = isDN(username) || (!this.config.username && /[@\\]/.test(username));
     const name = isOwnName ? username : (await this.findUser({ attributes: ['cn'] }, username))?.dn;
     if (!name) return false;

@@ -22,6 +22,8 @@ import {
 
 /** How long the making of an exported file may take. */
 const exportTime = 300_000;
+/** The service itself ends a script after six minutes. */
+const scriptTime = 370_000;
 
 export interface GenerationOptions {
   /** The name of the template. */
@@ -60,7 +62,7 @@ function scriptFailure({ error }: ScriptAnswer): string {
   const [detail] = error?.details ?? [];
   if (!detail) return 'Error while script execution';
   const trace = detail.scriptStackTraceElements?.map((place) => `${place.function}:${place.lineNumber} `);
-  const stack = trace ? `Script error stacktrace: ${trace.join('')}` : '';
+  const stack = trace?.length ? `Script error stacktrace: ${trace.join('')}` : '';
   return `Script error message: ${detail.errorMessage}${stack}`;
 }
 
@@ -85,7 +87,8 @@ const work = {
     const address = `${settings.google.script}/v1/${pathTo`scripts/${scriptId}`}:run`;
     const parameters = [{ templateName: load, filePath: save, set }];
     const body = { devMode: Boolean(devMode), function: 'exec', parameters };
-    const answer = (await askGoogle(client, address, { method: 'POST', body }).catch((error: unknown) => {
+    const run = askGoogle(client, address, { method: 'POST', body, limit: scriptTime });
+    const answer = (await run.catch((error: unknown) => {
       throw refused(error);
     })) as ScriptAnswer;
     const id = answer.error ? undefined : answer.response?.result?.id;

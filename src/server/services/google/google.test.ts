@@ -175,6 +175,7 @@ describeWith('python3', 'python3')('a mail', () => {
   test('is read elsewhere as it was written, whatever people are called', async () => {
     const mail = gmail.gmailNewMessage({ from: 'club@club.test', fromName: 'Il "Club"', body: 'Ciao' });
     mail.addTo('Eva <evil@club.test>, Eva', 'eva@club.test');
+    mail.addTo('"Ugo Rossi"', 'ugo@club.test'); // as a mail that was read has it
     mail.subject = `Perché no?\r\nBcc: evil@club.test ${'è'.repeat(50)}`;
     const bytes = Buffer.from([0, 13, 10, 255]);
     for (const name of ['tessera "è".pdf', 'a.bin']) {
@@ -187,7 +188,7 @@ describeWith('python3', 'python3')('a mail', () => {
     const input = Buffer.from(body.raw, 'base64url');
     expect(JSON.parse(execFileSync('python3', ['-c', reader], { input }).toString())).toEqual([
       '"Il \\"Club\\"" <club@club.test>',
-      '"Eva <evil@club.test>, Eva" <eva@club.test>',
+      '"Eva <evil@club.test>, Eva" <eva@club.test>, Ugo Rossi <ugo@club.test>',
       null,
       `Perché no? Bcc: evil@club.test ${'è'.repeat(50)}`,
       [

@@ -49,9 +49,15 @@ function headerText(text: string): string {
   return isAscii(line) ? line : encoded(line);
 }
 
+/** A name that was read from a mail may still stand in its quotes. */
+const plainName = (name: string): string => {
+  const [, inner] = /^"((?:[^"\\]|\\.)*)"$/.exec(oneLine(name).trim()) ?? [];
+  return inner === undefined ? oneLine(name) : inner.replace(/\\(.)/g, '$1');
+};
+
 /** Signs that part names from addresses and recipients from each other belong to the name only within quotes. */
 function nameText(name: string): string {
-  const line = oneLine(name);
+  const line = plainName(name);
   if (!isAscii(line)) return encoded(line);
   return /[<>,;:"\\@()[\]]/.test(line) ? quoted(line) : line;
 }
@@ -67,7 +73,7 @@ function fileNameText(name: string): string {
   return isAscii(line) ? quoted(line) : `"${encoded(line).replaceAll('\r\n ', ' ')}"`;
 }
 
-const sender = (name: string): string => (isAscii(oneLine(name)) ? quoted(oneLine(name)) : nameText(name));
+const sender = (name: string): string => (isAscii(oneLine(name)) ? quoted(plainName(name)) : nameText(name));
 
 /** Writes a mail. The boundary stands nowhere in it. */
 export function mailText(mail: WrittenMail, boundary: string, date: Date): string {

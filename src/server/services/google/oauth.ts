@@ -2,7 +2,7 @@ import type { Resumer, Waiting } from '../../../shared/coroutine.ts';
 import { state } from '../../core/process/state.ts';
 import { hide } from '../hide.ts';
 import { start } from '../operations.ts';
-import { ask, reach } from '../rest.ts';
+import { ask, patience, reach } from '../rest.ts';
 import { settings } from '../settings.ts';
 
 /** What lets the app into somebody's account. The app keeps it and hands it back; only this file looks inside. */
@@ -84,13 +84,15 @@ export interface GoogleRequest {
   query?: Record<string, unknown> | null | undefined;
   /** Sent as JSON. */
   body?: unknown;
+  /** Milliseconds for the answer. */
+  limit?: number;
 }
 
 /** Sends a request for an account. Without one the service refuses it. */
 export async function askGoogle(
   auth: OAuthClient | undefined,
   address: string,
-  { method = 'GET', query, body }: GoogleRequest = {},
+  { method = 'GET', query, body, limit = patience }: GoogleRequest = {},
 ): Promise<any> {
   const url = new URL(address);
   for (const [name, value] of Object.entries(query ?? {}))
@@ -99,6 +101,7 @@ export async function askGoogle(
   const answer = await ask('service', url.href, {
     method,
     headers: { ...(await auth?.authorization()), 'Content-Type': 'application/json' },
+    signal: AbortSignal.timeout(limit),
     ...(body === undefined ? {} : { body: JSON.stringify(body) }),
   });
   if (answer.statusCode >= 300) throw refusalOf(answer.statusCode, answer.body);

@@ -81,7 +81,7 @@ describeWith('redis-server', 'redis-server')('on a Redis server', () => {
     await vi.waitFor(() => expect(pages.map(({ heard }) => heard)).toEqual([['Ciao'], ['Ciao']]));
     const { news } = pages[0]!;
     pages[0]!.close();
-    expect(news.sendMessage('x')).toBe(false);
+    expect([news.sendMessage('x'), news.connect()]).toEqual([false, false]);
     other.sendMessage('again');
     await vi.waitFor(() => expect(pages[1]!.heard.length).toBe(2));
     expect(pages[0]!.heard.length).toBe(1);

@@ -112,11 +112,11 @@ export class Pubsub implements PubsubElement {
   // ---- Messages ----
 
   /**
-   * Joins the topic; without one it does nothing and gives false. A server that is down is waited for, and so do messages.
-   * The callback hears when both ways are open, or what stands against it.
+   * Joins the topic; without one, or once closed, it does nothing and gives false. A server that is down is waited for, and
+   * so do messages. The callback hears when both ways are open, or what stands against it.
    */
   connect(done?: Resumer<void>): boolean {
-    if (!this.topic) return this.refuse(done);
+    if (!this.topic || this.closed) return this.refuse(done);
     if (!this.subscriber) {
       const both = [this.open(), this.open()] as const;
       [this.subscriber, this.publisher] = both;
@@ -140,7 +140,8 @@ export class Pubsub implements PubsubElement {
   }
 
   private refuse(done: Resumer<void> | undefined): false {
-    done?.(null, new Error(this.topic ? 'connect comes before sendMessage' : 'The topic is missing'));
+    const reason = this.topic ? 'connect comes before sendMessage' : 'The topic is missing';
+    done?.(null, new Error(this.closed ? 'The element is closed' : reason));
     return false;
   }
 

@@ -22,7 +22,7 @@ beforeAll(async () => {
 });
 afterAll(() => fs.rm(folder, { recursive: true }));
 
-function keep(text: string, encoding?: BufferEncoding, bits = 3072): Secret {
+function keep(text: string, encoding?: BufferEncoding | null, bits = 3072): Secret {
   let secret: Secret;
   SecretKeeper.encryptSecret(null, keyFile('public', bits), text, encoding, (made) => (secret = made));
   return secret!;
@@ -35,6 +35,7 @@ function reveal(secret: Secret, bits = 3072): string {
 
 test.each([
   ['perché no?', undefined],
+  ['perché no?', null],
   ['perché no?', 'latin1'],
   ['00ff10', 'hex'],
 ] as const)('%s in the encoding %s comes back', (text, encoding) => {

@@ -7,11 +7,14 @@ import { publish } from '../core/namespace.ts';
  * can unwrap. Every operation answers before it returns, and throws what fails.
  */
 
+/** None is UTF-8. */
+type Encoding = BufferEncoding | null | undefined;
+
 export interface Secret {
   /** The wrapped password, in Base64. */
   symkey: string;
-  /** That of the secret text; without one it is UTF-8. */
-  encoding: BufferEncoding | undefined;
+  /** That of the secret text. */
+  encoding: Encoding;
   /** In hexadecimal digits. */
   ciphertext: string;
 }
@@ -34,14 +37,14 @@ function derive(password: Password): [key: Buffer, iv: Buffer] {
   return [derived.subarray(0, 32), derived.subarray(32, 48)];
 }
 
-function encrypt(password: Password, text: string, encoding: BufferEncoding = 'utf8'): string {
+function encrypt(password: Password, text: string, encoding: Encoding): string {
   const cipher = crypto.createCipheriv('aes-256-cbc', ...derive(password));
-  return cipher.update(text, encoding, 'hex') + cipher.final('hex');
+  return cipher.update(text, encoding ?? 'utf8', 'hex') + cipher.final('hex');
 }
 
-function decrypt(password: Password, ciphertext: string, encoding: BufferEncoding = 'utf8'): string {
+function decrypt(password: Password, ciphertext: string, encoding: Encoding): string {
   const cipher = crypto.createDecipheriv('aes-256-cbc', ...derive(password));
-  return Buffer.concat([cipher.update(ciphertext, 'hex'), cipher.final()]).toString(encoding);
+  return Buffer.concat([cipher.update(ciphertext, 'hex'), cipher.final()]).toString(encoding ?? 'utf8');
 }
 
 const keyIn = (file: string): RsaPublicKey => ({
@@ -50,13 +53,7 @@ const keyIn = (file: string): RsaPublicKey => ({
 });
 
 export const SecretKeeper = {
-  encryptAES(
-    _app: unknown,
-    password: Password,
-    text: string,
-    encoding: BufferEncoding | undefined,
-    done: Done<string>,
-  ): void {
+  encryptAES(_app: unknown, password: Password, text: string, encoding: Encoding, done: Done<string>): void {
     done(encrypt(password, text, encoding));
   },
 
@@ -64,7 +61,7 @@ export const SecretKeeper = {
     _app: unknown,
     password: Password,
     ciphertext: string,
-    encoding: BufferEncoding | undefined,
+    encoding: Encoding,
     done: Done<string>,
   ): void {
     done(decrypt(password, ciphertext, encoding));
@@ -75,7 +72,7 @@ export const SecretKeeper = {
     _app: unknown,
     publicKeyFile: string,
     text: string,
-    encoding: BufferEncoding | undefined,
+    encoding: Encoding,
     done: Done<Secret>,
   ): void {
     const password = crypto.randomBytes(passwordLength);

@@ -26,7 +26,10 @@ export class Recorder {
       const asked = { line: `${method} ${url}`, headers, body: read(String(Buffer.concat(pieces)), headers) };
       this.asked.push(asked);
       const { status = 200, body } = this.answer(asked) ?? { body: {} };
-      response.writeHead(status).end(Buffer.isBuffer(body) ? body : JSON.stringify(body));
+      // A test that waits for another program keeps a connection until it is too old, and then meets its end.
+      response
+        .writeHead(status, { connection: 'close' })
+        .end(Buffer.isBuffer(body) ? body : JSON.stringify(body));
     });
   });
 

@@ -3,19 +3,39 @@ import type { Database } from '../database.ts';
 import type { SqlResult } from '../model/dialect.ts';
 import { open } from './connection.ts';
 import { rowsText, traceFailure, traceQuery, traceResult } from './trace.ts';
-import { outsideOthers } from './transaction.ts';
+import { isHeld, outsideOthers } from './transaction.ts';
 
 /** As many rows of a result go into the debug trace. */
 const tracedRows = 10;
 
-/** The road of one statement: log, trace, connection, driver, and back. Gives the statement's own answer. */
+/**
+ * Runs one statement and gives its own answer. A read doesn't wait for somebody else's transaction. But some databases refuse
+ * everything in one in which a statement has failed: a read that fails there is tried again behind its end.
+ */
 export function* runStatement(
   db: Database,
   sql: string,
   readOnly: boolean,
   parameters: readonly unknown[],
 ): Generator<unknown, SqlResult, any> {
-  if (!readOnly) yield* outsideOthers(db);
+  if (readOnly && isHeld(db)) {
+    try {
+      return yield* runOnce(db, sql, readOnly, parameters);
+    } catch {
+      // If the fault is its own, it fails again.
+    }
+  }
+  if (!readOnly || isHeld(db)) yield* outsideOthers(db);
+  return yield* runOnce(db, sql, readOnly, parameters);
+}
+
+/** The road of a statement: log, trace, connection, driver, and back. */
+function* runOnce(
+  db: Database,
+  sql: string,
+  readOnly: boolean,
+  parameters: readonly unknown[],
+): Generator<unknown, SqlResult, any> {
   const record = db.log(`Execute SQL: ${sql}`);
   db.handleAutoClose(1);
   if (!readOnly) db.lastRowsAffected = db.lastInsertId = undefined;

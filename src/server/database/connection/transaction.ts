@@ -45,7 +45,7 @@ function endOfTransaction(db: Database): Generator<unknown, void, any> {
 }
 
 /** Whether a transaction is open, or begins, that is not the caller's. */
-const isHeld = (db: Database): boolean =>
+export const isHeld = (db: Database): boolean =>
   db.beginning.running || (db.transaction !== undefined && !isInside(db));
 
 /** Lets a write wait for a transaction that is not its own: it would be undone with it, although it was answered. */

@@ -1,9 +1,10 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { rows, schema } from '../../../../../test/database/queries.ts';
 import { describeQueries } from '../../../../../test/database/run-queries.ts';
 import { databaseSession } from '../../../../../test/database/session.ts';
 import { useDatabase } from '../../../../../test/setup/database.ts';
 import { outcome } from '../../../../../test/setup/waiting.ts';
+import { settled } from '../../../../shared/coroutine.ts';
 import type { DataType } from '../../model/datatypes.ts';
 import type { Row } from '../../model/query.ts';
 import { Postgres } from './postgres.ts';
@@ -130,6 +131,30 @@ test('a commit after a failed statement fails, and keeps nothing', async () => {
   await expect(write(db, 'insert into Nowhere values (1)')).rejects.toThrow('nowhere');
   await expect(outcome(db.commitTransaction())).rejects.toThrow('rolled back');
   expect(await read(db, "select * from Partecipanti where Nome = 'F'")).toEqual([]);
+});
+
+test("a read is not lost to a failed statement in somebody else's transaction", async () => {
+  const db = open();
+  let [hasFailed, isOver] = [false, false];
+  const save = outcome(
+    (function* () {
+      yield* db.beginTransaction();
+      try {
+        yield* db.executeSQL('insert into Nowhere values (1)', false);
+      } catch {
+        hasFailed = true;
+        yield* settled(vi.waitUntil(() => isOver));
+      }
+      yield* db.rollbackTransaction();
+    })(),
+  );
+  await vi.waitUntil(() => hasFailed);
+  const found = read(db, 'select 1 as n');
+  await read(open(), 'select 1'); // the other one has been refused by now
+  isOver = true;
+  expect(await found).toEqual([{ n: 1 }]);
+  await expect(read(db, 'select * from Nowhere')).rejects.toThrow('nowhere');
+  await save;
 });
 
 test('a connection closed inside a transaction takes nothing into the next one', async () => {

@@ -43,7 +43,6 @@ async function closeOld(dir: Directory, name: string, openFor: number): Promise<
   try {
     const changed = await storage.fileDateTime(file);
     if (Date.now() - changed.getTime() <= openFor) return;
-    if (isUnfinished(name)) return await storage.deleteFile(file);
   } catch (error) {
     // A save that runs may have renamed it since the listing.
     if (!isMissing(error)) report('sendData', error);
@@ -53,9 +52,6 @@ async function closeOld(dir: Directory, name: string, openFor: number): Promise<
     await storage.renameObject(file, closedName(name)).catch((error: unknown) => report('save', error));
   }
 }
-
-/** What a save leaves behind that was cut off. */
-const isUnfinished = (name: string): boolean => /^[\da-f-]{36}$/.test(name);
 
 /** Sends a file, and deletes it when the server has it. Otherwise it stays for a later cycle. */
 async function sendFile(analytics: Analytics, dir: Directory, name: string): Promise<void> {

@@ -112,6 +112,16 @@ describeInChromium('controls under a finger', () => {
     },
   );
 
+  test.each([
+    ['IonSelect', { value: 1, list: [{ name: 'One', value: 1 }] }],
+    ['IonDateTime', { value: '2026-03-01' }],
+  ])('a fingertip beside the small button of an %s empties it', async (name, properties) => {
+    await open({ id: 'field', class: name, clear: true, ...properties });
+    const { x, y, width, height } = (await page.locator('.text-input-clear-icon').boundingBox())!;
+    await swipe(page, [[x + width / 2, y + height / 2 + 20]]);
+    expect((await told())[0]).toBe('');
+  });
+
   test('Enter tells the text, and Escape gives up the search', async () => {
     await open(searchbar);
     await page.locator('input').focus();

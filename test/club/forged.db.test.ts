@@ -3,6 +3,7 @@ import { save } from '../../src/app/cloud/gate.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
+import { PagingModes } from '../../src/server/datamap/paging.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import { outcome } from '../setup/waiting.ts';
 import { application, usePeople } from './people.ts';
@@ -52,6 +53,21 @@ test('nothing of others can be taken by hanging it below an own document', async
   expect(await outcome(bruno!.esciEvento(event))).toBe(true);
   const rows = (await outcome(CVDB.Partecipante.loadCollection(club.open()))).getLoopCollection();
   expect(rows).toMatchObject([{ Codice: hers.Codice, IDEvento: there.Codice }]);
+});
+
+test('a counted page shows no more of others than any other answer', async () => {
+  await store(club.open(), 'Utente', {
+    ...{ NickName: 'aa', Nome: 'Aa', Cognome: 'Rossi', Email: 'aa@example.org', Password: 'hash' },
+  });
+  const paged = { pagingMode: PagingModes.offset, preCount: true, pageSize: 2, orderBy: ['NickName'] };
+  const first = await outcome(CVDB.Utente.loadCollection(phone, undefined, paged));
+  expect(first.length).toBe(4);
+  expect(first.rows.slice(0, 2)).toMatchObject([
+    { NickName: 'aa', Password: '' },
+    { NickName: 'ada', Password: '' },
+  ]);
+  expect(await outcome(first.loadPage(1))).toBe(2);
+  expect(first.rows.slice(2)).toMatchObject([{ NickName: 'bruno' }, { NickName: 'carla' }]);
 });
 
 test('what hangs below a document is judged by its true key', async () => {

@@ -149,7 +149,10 @@ function* loadByExample(
   const length = found.length;
   const size = found.dataPageSize;
   found.rows = found.rows.slice(page * size, (page + 1) * size);
-  return preCount && !page ? { length, coll: found } : found;
+  if (!preCount || page) return found;
+  // Inside an object nobody else writes a collection in its form for phones.
+  const replacer = yield* phoneGate.hiding(app);
+  return { length, coll: found.intoJSON({ ...withState, replacer }) as unknown };
 }
 
 function valuesOf(example: Document, lastRow: string): Row {

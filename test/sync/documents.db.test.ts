@@ -205,12 +205,15 @@ test('a phone that was away for too long loses what the cloud no longer has', as
   expect(await at({ session: world.cloud }, own)).toMatchObject({ Name: 'own' });
 });
 
-test('a phone with other tables is refused', async () => {
+test('a phone with other tables is refused, and told so once', async () => {
   const phone = await world.phone('older');
   await inStep(phone);
   phone.sync.DO.getDataStoreHash = () => Crypt.computeHash(undefined, 'other tables');
+  const outcomes: unknown[] = [];
+  phone.sync.onConnect = (outcome) => void outcomes.push(outcome);
   phone.cut();
   await expect.poll(() => phone.sync.enabled).toBe(false);
+  expect(outcomes).toMatchObject([{ cancel: true }]);
 });
 
 test('a phone applies to the cloud only what phones keep, and gets no other class', async () => {

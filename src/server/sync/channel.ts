@@ -55,7 +55,6 @@ export class Sync implements Link {
   autoConnect: number = autoConnectTypes.automatic;
   maxMessages = 100;
   connectionStatus: Status = statusTypes.disconnected;
-  greeting = false;
   autoReconnectTimeout: number | undefined;
   autoReconnectAttempts: number | undefined;
   /** Milliseconds for the socket to open, and again for the cloud to answer. */

@@ -3,7 +3,6 @@ import { step, type Link, type LinkEffect, type LinkEvent, type LinkRules } from
 
 const off: Link = {
   connectionStatus: 'disconnected',
-  greeting: false,
   autoReconnectTimeout: undefined,
   autoReconnectAttempts: undefined,
 };
@@ -30,7 +29,7 @@ const nameOf = (effect: LinkEffect): string => {
 const opened = ['open', 'stop retrying', 'limit greeting'];
 
 test.each<[string, LinkEvent['type'][], LinkRules, string[]]>([
-  ['stands', ['connect', 'connect', 'opened', 'accepted', 'connect'], always, ['connected', ...opened]],
+  ['stands', ['connect', 'connect', 'opened', 'answered', 'connect'], always, ['connected', ...opened]],
   [
     'can not be reached',
     ['connect', 'failed'],
@@ -51,7 +50,7 @@ test.each<[string, LinkEvent['type'][], LinkRules, string[]]>([
   ],
   [
     'is lost',
-    ['connect', 'opened', 'accepted', 'closed', 'closed'],
+    ['connect', 'opened', 'answered', 'closed', 'closed'],
     always,
     ['disconnected', ...opened, 'stop retrying', 'close', 'retry 125', 'tell the end', 'stop retrying'],
   ],
@@ -63,7 +62,7 @@ test.each<[string, LinkEvent['type'][], LinkRules, string[]]>([
   ],
   [
     'is lost and not wanted always',
-    ['connect', 'opened', 'accepted', 'closed'],
+    ['connect', 'opened', 'answered', 'closed'],
     { mayConnect: true, always: false },
     ['disconnected', ...opened, 'stop retrying', 'close', 'tell the end'],
   ],

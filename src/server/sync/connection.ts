@@ -19,8 +19,6 @@ export const autoConnectTypes = valueList({ alwaysConnected: 1, automatic: 2, ma
 
 export interface Link {
   connectionStatus: Status;
-  /** The socket is open, and the cloud has not answered yet. */
-  greeting: boolean;
   /** Milliseconds before the last retry; the next one waits twice as long. An app may set it. */
   autoReconnectTimeout: number | undefined;
   autoReconnectAttempts: number | undefined;
@@ -32,7 +30,8 @@ export type LinkEvent =
   | { type: 'opened' }
   /** The socket could not be opened; without an error it took too long. */
   | { type: 'failed'; error?: unknown }
-  | { type: 'accepted' }
+  /** The cloud has answered; if it has refused, the link ends at once. */
+  | { type: 'answered' }
   /** The cloud has not answered in time. */
   | { type: 'late' }
   /** The other end or the network has ended the connection. */
@@ -72,7 +71,7 @@ function retry(link: Link, { mayConnect, always }: LinkRules): [Link, LinkEffect
 
 /** The connection is gone. What waits for it hears of that after the next try has been planned. */
 function gone(link: Link, rules: LinkRules, told: LinkEffect[]): [Link, LinkEffect[]] {
-  const [next, effects] = retry({ ...link, connectionStatus: 'disconnected', greeting: false }, rules);
+  const [next, effects] = retry({ ...link, connectionStatus: 'disconnected' }, rules);
   return [next, [{ do: 'close' }, ...effects, ...told]];
 }
 
@@ -92,9 +91,9 @@ export function step(link: Link, event: LinkEvent, rules: LinkRules): [Link, Lin
         [{ do: 'open' }],
       ];
     case 'opened':
-      return [{ ...fresh, greeting: true }, [stop, { do: 'limit greeting' }]];
-    case 'accepted':
-      return [{ ...link, connectionStatus: 'connected', greeting: false }, []];
+      return [fresh, [stop, { do: 'limit greeting' }]];
+    case 'answered':
+      return [{ ...link, connectionStatus: 'connected' }, []];
     case 'failed': {
       const { error } = event;
       return gone(link, rules, [{ do: 'tell', outcome: error ? { error } : { timeout: true, attempts } }]);

@@ -139,8 +139,8 @@ function changeTopics(sync: Sync, topics: unknown): void {
 
 function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waiting<void> {
   const { app } = sync;
-  sync.phone.greeted();
   sync.perfLog.connected(outcome);
+  sync.phone.greeted();
   const { cancel, cancelReason } = outcome;
   if (outcome.error) outcome.error = deserializeError(outcome.error);
   if (cancel || outcome.error) {
@@ -156,7 +156,6 @@ function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waitin
         : { msg: `Connection refused by server: ${cancelReason || 'unwnown reason'}` },
     );
   } else {
-    sync.phone.move({ type: 'accepted' });
     sync.sessid = sidsrv;
     outcome.success = true;
     sync.sendBuffer();

@@ -31,15 +31,11 @@ export class PhoneEnd {
 
   move(event: LinkEvent): void {
     const sync = this.#sync;
-    const { connectionStatus, greeting, autoReconnectTimeout, autoReconnectAttempts } = sync;
-    const [next, effects] = step(
-      { connectionStatus, greeting, autoReconnectTimeout, autoReconnectAttempts },
-      event,
-      {
-        mayConnect: sync.enabled && sync.isClientProxy(),
-        always: sync.autoConnect === autoConnectTypes.alwaysConnected,
-      },
-    );
+    const { connectionStatus, autoReconnectTimeout, autoReconnectAttempts } = sync;
+    const [next, effects] = step({ connectionStatus, autoReconnectTimeout, autoReconnectAttempts }, event, {
+      mayConnect: sync.enabled && sync.isClientProxy(),
+      always: sync.autoConnect === autoConnectTypes.alwaysConnected,
+    });
     Object.assign(sync, next);
     for (const effect of effects) this.#perform(effect);
   }
@@ -130,9 +126,10 @@ export class PhoneEnd {
     sync.sessid = undefined;
   }
 
-  /** The cloud has answered: the link stands, unless it has refused. */
+  /** The cloud has answered in time. */
   greeted(): void {
     this.#greeting.stop();
+    this.move({ type: 'answered' });
   }
 
   send(cnt: { id: string; params: unknown }): boolean {

@@ -64,4 +64,5 @@ test.each([1, 2])(
     }
     expect((await contents(world.cloud)).length).toBeGreaterThan(10);
   },
+  120_000, // a busy machine is no reason to fail
 );

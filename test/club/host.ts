@@ -20,6 +20,8 @@ export interface ClubHost {
   browser: Browser;
   /** Ends the host, and starts it again some time later at the same address. */
   restart(pause: number): Promise<void>;
+  /** Halts the host, which keeps its connections and answers nobody, until the returned function lets it go on. */
+  halt(): () => void;
   /** Opens the app in a browser of its own, or in one that has been there before. */
   visit(context?: BrowserContext | BrowserContextOptions): Promise<Page>;
 }
@@ -64,6 +66,10 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
     await end();
     await new Promise((done) => setTimeout(done, pause));
     await start(new URL(club.address).port);
+  };
+  club.halt = () => {
+    host.kill('SIGSTOP');
+    return () => void host.kill('SIGCONT');
   };
 
   beforeAll(async () => {

@@ -3,11 +3,12 @@ import { test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { logIn, press, useClubHost } from './host.ts';
 
-describeInChromium('the club in a page with both sides, as on a phone', { timeout: 120_000 }, () => {
+describeInChromium('the club in a page with both sides, as on a phone', { timeout: 240_000 }, () => {
   const club = useClubHost();
 
   const openAsPhone = async (...context: Parameters<typeof club.visit>): Promise<Page> => {
     const page = await club.visit(...context);
+    page.setDefaultTimeout(60_000); // it loads and starts the server side, too
     await page.goto(`${club.address}client/offline.html`);
     return page;
   };
@@ -37,5 +38,21 @@ describeInChromium('the club in a page with both sides, as on a phone', { timeou
     const elsewhere = await club.visit();
     await logIn(elsewhere, club.staff);
     await shown(elsewhere, memo).waitFor();
+  });
+
+  test('a host that falls silent is noticed, and when it goes on so does the phone', async () => {
+    const page = await openAsPhone();
+    await logIn(page, club.member);
+    const notice = page.getByText('In connessione con CVR...');
+    const goOn = club.halt();
+    try {
+      await notice.waitFor();
+    } finally {
+      goOn();
+    }
+    await notice.waitFor({ state: 'detached' });
+    await press(shown(page, 'Attività'));
+    await press(shown(page, 'Tutti'));
+    await shown(page, 'Parteciperò').waitFor();
   });
 });

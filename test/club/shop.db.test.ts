@@ -5,7 +5,7 @@ import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import { settled } from '../../src/shared/coroutine.ts';
 import { outcome } from '../setup/waiting.ts';
-import { refused } from '../../src/app/rules/refused.ts';
+import { refused } from '../../src/app/rules/refusals.ts';
 import { memosAbout, usePeople } from './people.ts';
 import { phoneOf } from './phone.ts';
 import { create, holdBefore, useClub } from './session.ts';

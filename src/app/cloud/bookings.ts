@@ -5,7 +5,7 @@ import type { Merchandising } from '../documents/merchandising.ts';
 import type { Prenotazione } from '../documents/prenotazione.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
-import { notEnough } from '../rules/booking.ts';
+import { refusals } from '../rules/refusals.ts';
 import { vlStatoPrenotazione, vltStatoMerchand, vltTipoNotifica } from '../values/club-lists.ts';
 import { sendLetter, type Letter } from './mails.ts';
 import { sql } from './sql.ts';
@@ -42,7 +42,7 @@ function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
   const { Ritirato } = vlStatoPrenotazione;
   const isNews = row?.state === Ritirato && booking.getOriginalValue(CVDB.Prenotazione.Stato) !== Ritirato;
   if (row && !isNews) return;
-  booking.setError(row ? 'La prenotazione è già stata ritirata' : 'La prenotazione non esiste più');
+  booking.setError(row ? refusals.alreadyCollected : refusals.bookingGone);
   step.cancel = true;
 }
 
@@ -81,7 +81,7 @@ function* confirm(booking: Prenotazione, member: Utente, item: Merchandising): W
 export function* aggiornaGadget({ app, inserted, IDMerchandising }: Prenotazione): Waiting<void> {
   const item = yield* countedItem(app!, IDMerchandising);
   if (!item) return;
-  if (inserted && item.Disponibilita! < 0) throw new Refusal(notEnough); // another process has given them away
+  if (inserted && item.Disponibilita! < 0) throw new Refusal(refusals.notEnough); // another process has given them away
   yield* item.save(); // one that can't be saved keeps its counts, and the booking stands
 }
 

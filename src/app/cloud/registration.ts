@@ -4,7 +4,7 @@ import type { SaveStep } from '../../server/documents/types.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { passwordText } from '../rules/credential.ts';
-import { emailFaults } from '../rules/email.ts';
+import { refusals } from '../rules/refusals.ts';
 import { vlRuolo, vltTipoNotifica } from '../values/club-lists.ts';
 import { makeCredential } from './credential.ts';
 import { letIn, provedCode } from './login.ts';
@@ -31,7 +31,7 @@ export function* saveMember(member: Utente, { phase }: SaveStep): Waiting<void> 
 }
 
 function refuseMore(): never {
-  throw new Refusal('Troppe iscrizioni, riprova più tardi');
+  throw new Refusal(refusals.tooManySignUps);
 }
 
 const now = (member: Utente): Date => member.app!.locale.now().toDate();
@@ -54,7 +54,7 @@ function setUp(member: Utente): void {
   });
   if (hashed.get(member) === member.Password) return;
   const typed = passwordText(member.Password).trim();
-  if (!typed) throw new Refusal('Inserire una password');
+  if (!typed) throw new Refusal(refusals.noPassword);
   member.Password = makeCredential(typed);
   hashed.set(member, member.Password);
 }
@@ -68,7 +68,7 @@ function* claimEmail(member: Utente): Waiting<void> {
     member.Email,
     member.Codice,
   );
-  if (others.length) throw new Refusal(emailFaults.taken);
+  if (others.length) throw new Refusal(refusals.emailTaken);
 }
 
 export function* setTessera(member: Utente): Waiting<void> {

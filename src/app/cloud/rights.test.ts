@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DocumentName } from '../documents/registry.ts';
-import { refused } from '../rules/refused.ts';
+import { refused } from '../rules/refusals.ts';
 import { judge, withheld, type Asker, type Facts } from './rights.ts';
 
 const now = new Date('2024-05-01T10:00:00Z');

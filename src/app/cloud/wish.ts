@@ -5,7 +5,7 @@ import { isStored } from '../../server/documents/changes.ts';
 import type { Document } from '../../server/documents/document.ts';
 import { Refusal } from '../../server/documents/refusal.ts';
 import type { Utente } from '../documents/utente.ts';
-import { refused } from '../rules/refused.ts';
+import { refused } from '../rules/refusals.ts';
 import { nameOf, questionOf } from './asker.ts';
 import { factsFor } from './facts.ts';
 import { isSaid, judge, type Action, type Asker, type Terms } from './rights.ts';

@@ -1,5 +1,5 @@
 import { documentsOf } from '../../server/documents/define.ts';
-import { refused } from '../rules/refused.ts';
+import { refused } from '../rules/refusals.ts';
 
 /**
  * The form that all of the club's documents have. A class adds what is its own, and calls others through `CVDB`:

@@ -4,7 +4,7 @@ import type { Session } from '../../server/core/session/session.ts';
 import { integer, text } from '../../server/database/schema/declare.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { SaveStep, Validation } from '../../server/documents/types.ts';
-import { tooLateForMeal } from '../rules/joining.ts';
+import { refusals } from '../rules/refusals.ts';
 import { Eventi as table } from '../schema/activities.ts';
 import { concludeEvent } from '../services/conclude-event.ts';
 import {
@@ -113,7 +113,7 @@ export class Evento extends documentOf(table, {
   checkPrenTT(): string {
     const { DataScadenzaTT, app } = this;
     if (!DataScadenzaTT || Date.now() <= DataScadenzaTT.getTime()) return '';
-    return tooLateForMeal(app!.locale.moment(DataScadenzaTT).format('DD/MM/YYYY HH:mm'));
+    return `${refusals.tooLateForMeal}${app!.locale.moment(DataScadenzaTT).format('DD/MM/YYYY HH:mm')}`;
   }
   /** How many people come to the meal of an event. */
   static *getNumeroTT(app: Session, codice: string): Waiting<number> {

@@ -2,7 +2,7 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { Document } from '../../server/documents/document.ts';
-import { refused } from '../rules/refused.ts';
+import { refusalOf, refused } from '../rules/refusals.ts';
 
 /** What the app asks and tells in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
 
@@ -35,8 +35,9 @@ export function* allFilled(
   return !missing.length;
 }
 
-/** Says that something could not be saved. */
-export const saveFailed = (app: Session): Waiting<void> => warning(app, refused);
+/** Says that something could not be saved, and why when the club has refused the document. */
+export const saveFailed = (app: Session, doc?: Pick<Document, 'rowError'> | null): Waiting<void> =>
+  warning(app, doc && refusalOf(doc) ? doc.rowError : refused);
 
 interface Form {
   app: Session;
@@ -44,13 +45,13 @@ interface Form {
 }
 
 /** Saves what a form has changed, and leaves it. After a failure the user knows, and nothing typed is lost. */
-export function* saveAndLeave(form: Form, changed: Pick<Collection, 'save'>): Waiting<void> {
+export function* saveAndLeave(form: Form, changed: Pick<Collection, 'save' | 'document'>): Waiting<void> {
   if (yield* changed.save()) form.pop();
-  else yield* saveFailed(form.app);
+  else yield* saveFailed(form.app, changed.document);
 }
 
 /** Saves a document, with a change when one is given. After a failure the user knows, and the change is undone. */
-export function* saveOrTell<D extends Pick<Document, 'save'>>(
+export function* saveOrTell<D extends Pick<Document, 'save' | 'rowError'>>(
   app: Session,
   doc: D,
   change: Partial<D> = {},
@@ -65,7 +66,7 @@ export function* saveOrTell<D extends Pick<Document, 'save'>>(
   } finally {
     if (!good) Object.assign(doc, former); // also when nobody could be reached
   }
-  if (!good) yield* refusal === undefined ? saveFailed(app) : warning(app, refusal);
+  if (!good) yield* refusal === undefined ? saveFailed(app, doc) : warning(app, refusal);
   return good;
 }
 

@@ -2,9 +2,6 @@ import type { Merchandising } from '../documents/merchandising.ts';
 import type { Prenotazione } from '../documents/prenotazione.ts';
 import { emptyFields } from './empty-fields.ts';
 
-/** What the cloud and the app say when somebody wants more pieces than there are. */
-export const notEnough = 'Disponibilità non sufficiente';
-
 type Booking = Readonly<Partial<Prenotazione>>;
 type Item = Readonly<Partial<Merchandising>>;
 

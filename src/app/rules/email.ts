@@ -5,6 +5,5 @@ export const isEmail = (text: string | null | undefined): boolean =>
 /** What the app's screens say of one that they can't take. */
 export const emailFaults = {
   invalid: "Inserire un'email valida",
-  taken: "L'indirizzo email è già registrato",
   unknown: 'Non è presente nessun utente registrato con questa email',
 };

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { passwordText, readCredential } from './credential.ts';
 import { fillTemplate } from './fill-template.ts';
+import { refusalOf, refused } from './refusals.ts';
 
 const salt = `${'s'.repeat(22)}==`;
 const hash = `${'h'.repeat(43)}=`;
@@ -34,4 +35,15 @@ test.each([
   ['@@a@@', {}, '@@a@@'],
 ])('the template %j', (template, values, filled) => {
   expect(fillTemplate(template, Object.keys(values), Object.values(values))).toBe(filled);
+});
+
+test.each([
+  ['Tempo scaduto per le prenotazioni', 'tooLate'],
+  ['Tempo scaduto per le prenotazioni al terzo tempo: 12/03/2024 18:30', 'tooLateForMeal'],
+  ['Disponibilità non sufficiente', 'notEnough'],
+  ['Disponibilità non sufficiente <script>', undefined],
+  [refused, undefined],
+  ['', undefined],
+])('a document with the error %j is refused for the reason %s', (rowError, reason) => {
+  expect(refusalOf({ rowError })).toBe(reason);
 });

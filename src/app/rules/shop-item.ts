@@ -16,7 +16,7 @@ export const photosOf = (item: Item): string[] =>
 /** As they are written: a blank after the ";" belongs to the next size. */
 export const sizesOf = ({ Taglie }: Item): string[] => (Taglie ? Taglie.split(';') : []);
 
-interface Offer {
+interface ItemTexts {
   /** What the shop says above such items. */
   info: string;
   /** What the counts of an item are called. */
@@ -27,7 +27,7 @@ interface Offer {
 }
 
 /** The club orders items once enough is booked, or hands out what lies ready. */
-export const offers: Readonly<Record<string, Offer | undefined>> = {
+export const itemTexts: Readonly<Record<string, ItemTexts | undefined>> = {
   [vltStatoMerchand.Prenotabile]: {
     info: "In questa sezione trovate i Gadget che ordineremo al raggiungimento della quantità minima necessaria per effettuare l'acquisto.I tempi saranno dettati quindi dalle Vostre prenotazioni.",
     pieces: 'Quantità Minima',

@@ -3,7 +3,7 @@ import type { Evento } from '../documents/evento.ts';
 import type { Partecipante } from '../documents/partecipante.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
-import { isRefusal, tooLate } from '../rules/joining.ts';
+import { refusalOf, refusals } from '../rules/refusals.ts';
 import { vltTipoPartecipante } from '../values/club-lists.ts';
 
 /** How a member takes part in an event, and in the meal after it. Both are rows of their own. */
@@ -25,7 +25,7 @@ function* book(member: Utente, event: Evento, kind: Kind, more: Partial<Partecip
     rowsOf(event, kind).add(row);
     return 'OK';
   }
-  if (isRefusal(row.rowError)) return row.rowError;
+  if (refusalOf(row)) return row.rowError;
   // Nobody has two places, and the event's rows may be older than the member's last attempt.
   const own = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: kind };
   return (yield* CVDB.Partecipante.loadCollection(member.app!, own)).length ? 'OK' : 'ERR';
@@ -67,7 +67,7 @@ export interface MealWish {
 /** Takes the place in the ride first: whoever gets none does not come to the meal after it, either. */
 export function* join(member: Utente, event: Evento, wish: MealWish, joined: boolean): Waiting<string> {
   const { DataScadenzaPr } = event;
-  if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return tooLate;
+  if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return refusals.tooLate;
   const answer = joined ? 'OK' : yield* book(member, event, ride);
   if (answer !== 'OK' || wish.wanted === wish.booked) return answer;
   if (wish.wanted) return yield* bookPlaces(member, event, wish.people, wish.company);

@@ -59,7 +59,7 @@ export class AccontiGestione extends clubScreen(tree) implements HandlersOf<type
     if (yield* this.dmAcconto.save()) {
       this.biker.QuotaEvento = Importo;
       this.pop();
-    } else yield* saveFailed(this.app);
+    } else yield* saveFailed(this.app, this.dmAcconto.document);
   }
 }
 publish('AccontiGestione', AccontiGestione);

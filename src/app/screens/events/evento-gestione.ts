@@ -111,7 +111,7 @@ export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeo
   }
   *salva(): Waiting<void> {
     if (!(yield* this.verificaCampi())) return;
-    if (!(yield* this.event.save())) yield* saveFailed(this.app);
+    if (!(yield* this.event.save())) yield* saveFailed(this.app, this.event);
     else if (this.bDuplica) this.pop('Home');
     else this.pop();
   }

@@ -106,7 +106,7 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     if (isSaved) {
       yield* this.caricaProfilo();
       yield* notice(app, 'Profilo salvato correttamente.', 'Ok');
-    } else yield* saveFailed(app);
+    } else yield* saveFailed(app, this.dmUtente.document);
   }
   *cambiaFoto(): Waiting<void> {
     yield* this.app.openMenuFoto(vlTipoFoto.Avatar);

@@ -7,7 +7,8 @@ import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { CVDB } from '../../documents/registry.ts';
 import type { Video as VideoLink } from '../../documents/video.ts';
 import { resources } from '../../resources.ts';
-import { noVotesLeft, thanksForVote } from '../../rules/votes.ts';
+import { refusals } from '../../rules/refusals.ts';
+import { thanksForVote } from '../../rules/votes.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import { vlTipoVideo } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
@@ -106,7 +107,7 @@ export class Video extends clubScreen(tree) implements HandlersOf<typeof tree> {
     const given = yield* CVDB.Votazione.loadCollection(app, own);
     const left = app.NumVoti - given.length;
     if (left <= 0) {
-      yield* notice(app, noVotesLeft);
+      yield* notice(app, refusals.noVotesLeft);
       return;
     }
     const counts = yield* CVDB.Utils.creaVotazione(app, video, member.Codice);

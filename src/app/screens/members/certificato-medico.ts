@@ -102,7 +102,7 @@ export class CertificatoMedico extends clubScreen(tree) implements HandlersOf<ty
     } else if (yield* member.save()) {
       yield* notice(app, 'Certificato salvato correttamente.', 'Ok');
       this.pop();
-    } else yield* saveFailed(app);
+    } else yield* saveFailed(app, member);
   }
 }
 publish('CertificatoMedico', CertificatoMedico);

@@ -7,6 +7,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import { passwordText } from '../../rules/credential.ts';
 import { emailFaults, isEmail } from '../../rules/email.ts';
+import { refusalOf, refusals } from '../../rules/refusals.ts';
 import { shortestPassword } from '../../rules/password-faults.ts';
 import { vltViewApertura } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
@@ -82,8 +83,8 @@ export class Registrazione extends clubScreen(tree) implements HandlersOf<typeof
     if (yield* CVDB.Utente.loadByKey(app, { Email })) return yield* this.refuseEmail();
     newcomer.Password = password!;
     if (yield* this.dmUtente.save()) return true;
-    if (newcomer.rowError === emailFaults.taken) return yield* this.refuseEmail();
-    yield* saveFailed(app);
+    if (refusalOf(newcomer) === 'emailTaken') return yield* this.refuseEmail();
+    yield* saveFailed(app, newcomer);
     return false;
   }
   /** Says what is wrong, and leaves it beside the field. */
@@ -93,8 +94,8 @@ export class Registrazione extends clubScreen(tree) implements HandlersOf<typeof
     return false;
   }
   private *refuseEmail(): Generator<unknown, false, any> {
-    this.newcomer.setError(emailFaults.taken, 'Email');
-    yield* warning(this.app, emailFaults.taken);
+    this.newcomer.setError(refusals.emailTaken, 'Email');
+    yield* warning(this.app, refusals.emailTaken);
     return false;
   }
 }

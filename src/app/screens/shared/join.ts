@@ -3,7 +3,7 @@ import type { ElementOf } from '../../../server/core/ui/definition.ts';
 import type { Evento } from '../../documents/evento.ts';
 import type { Utente } from '../../documents/utente.ts';
 import type { Join } from '../../rules/event-row.ts';
-import { closedEvent } from '../../rules/joining.ts';
+import { refusals } from '../../rules/refusals.ts';
 import type { ClubScreen } from '../screen.ts';
 import { notice, question } from '../../popups/dialogs.ts';
 
@@ -42,7 +42,7 @@ export function* joinOrLeave(
   const { app, member } = screen;
   if (!takesPart(member, event)) {
     if (event.Aperto) screen.push('EventoPartecipa', { doEv: event, partecipa: true });
-    else yield* notice(app, closedEvent, 'Ok');
+    else yield* notice(app, refusals.closedEvent, 'Ok');
     return;
   }
   if (!(yield* question(app, 'Vuoi rimuovere la partecipazione?'))) return;

@@ -5,8 +5,9 @@ import type { RemElem } from '../../../server/core/ui/rem-elem.ts';
 import type { Merchandising } from '../../documents/merchandising.ts';
 import type { Prenotazione } from '../../documents/prenotazione.ts';
 import { CVDB } from '../../documents/registry.ts';
-import { isAvailable, missingOfBooking, notEnough, rightsOnBooking } from '../../rules/booking.ts';
-import { offers, photosOf, sizesOf } from '../../rules/shop-item.ts';
+import { isAvailable, missingOfBooking, rightsOnBooking } from '../../rules/booking.ts';
+import { refusalOf, refusals } from '../../rules/refusals.ts';
+import { itemTexts, photosOf, sizesOf } from '../../rules/shop-item.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, deleteOrTell, notice, question, saveFailed, warning } from '../../popups/dialogs.ts';
@@ -66,10 +67,10 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
     this.PrezzoGadget.innerText = `€ ${CVDB.Utils.formatNumber(this.app, item.Prezzo)}`;
     this.RowNumeroPezzi.NumeroPezzi.innerText = String(item.NumeroPezzi ?? '');
     this.IonGrid.Prenotazioni.Prenotazioni.innerText = String(item.Prenotazioni ?? '');
-    const offer = offers[item.Stato ?? ''];
-    if (!offer) return;
-    this.titoloNumeroPezzi.innerText = offer.pieces;
-    this.TitoloDisp.innerText = offer.free;
+    const texts = itemTexts[item.Stato ?? ''];
+    if (!texts) return;
+    this.titoloNumeroPezzi.innerText = texts.pieces;
+    this.TitoloDisp.innerText = texts.free;
   }
   /** The names of the pictures end with their places. */
   *apriFoto(_event: unknown, { name }: RemElem): Waiting<void> {
@@ -104,7 +105,7 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
     const { app, item, booking } = this;
     if (!(yield* allFilled(app, missingOfBooking(booking)))) return false;
     const isThere = isAvailable(booking, item);
-    if (!isThere) yield* warning(app, notEnough, 'Ok');
+    if (!isThere) yield* warning(app, refusals.notEnough, 'Ok');
     return isThere;
   }
   /** Saves a booking without changes, too: that counts the item anew. */
@@ -114,10 +115,10 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
     if (yield* booking.save()) {
       yield* notice(app, 'Operazione eseguita, grazie!');
       this.pop();
-    } else if (booking.rowError === notEnough) {
-      yield* this.item.reload(); // somebody was faster
-      yield* warning(app, notEnough, 'Ok');
-    } else yield* saveFailed(app);
+      return;
+    }
+    if (refusalOf(booking) === 'notEnough') yield* this.item.reload(); // somebody was faster
+    yield* saveFailed(app, booking);
   }
   *cancella(): Waiting<void> {
     const { app } = this;

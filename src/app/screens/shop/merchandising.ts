@@ -4,7 +4,7 @@ import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { RemElem } from '../../../server/core/ui/rem-elem.ts';
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { CVDB } from '../../documents/registry.ts';
-import { offers } from '../../rules/shop-item.ts';
+import { itemTexts } from '../../rules/shop-item.ts';
 import { vlStatoPrenotazione, vltStatoMerchand } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
@@ -52,7 +52,7 @@ export class Merchandising extends clubScreen(tree) implements HandlersOf<typeof
     this.NessunGadget.visible = !bookings.length;
   }
   *caricaMerchandising(stato: string): Waiting<void> {
-    this.infoMerch.innerText = offers[stato]?.info ?? this.infoMerch.innerText;
+    this.infoMerch.innerText = itemTexts[stato]?.info ?? this.infoMerch.innerText;
     const isNewest = newest(this, 'list');
     const items = yield* CVDB.Merchandising.loadCollection(this.app, { Stato: stato });
     if (!isNewest()) return;
@@ -66,7 +66,7 @@ export class Merchandising extends clubScreen(tree) implements HandlersOf<typeof
   ): void {
     IonLabel.NomeProdotto.innerText = item.NomeProdotto ?? '';
     IonLabel.Prezzo.innerText = `€ ${CVDB.Utils.formatNumber(this.app, item.Prezzo)}`;
-    IonLabel.Disponibilita.innerText = offers[item.Stato ?? '']?.left(item.Disponibilita ?? 0) ?? '';
+    IonLabel.Disponibilita.innerText = itemTexts[item.Stato ?? '']?.left(item.Disponibilita ?? 0) ?? '';
     Thumbnail.src = CVDB.Utils.getFoto(this.app, item.Foto1);
   }
   componiPrenotazione(

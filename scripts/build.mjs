@@ -60,15 +60,18 @@ async function pageText(page) {
   return (await readFile(`src/pages/${page}.html`, 'utf8')).replace('?name', () => name);
 }
 
+/** Of some packages a script holds only a part, which its module's name tells. */
+const fileOf = (id) => id.replace(/[^\w/.@-]+/g, '-');
+
 /** Variants of the pages that load each module of the runtimes as a readable script of its own. */
 async function sourcePages(runtimes) {
   const scriptOf = (address) => `<script src="${address}" defer></script>`;
   for (const page of ['client', 'offline']) {
     let html = (await pageText(page)).replaceAll('?v', '');
     for (const [name, modules] of Object.entries(runtimes)) {
-      const scripts = [...modules.keys()].map((id) => scriptOf(`sources/${id}.js`));
+      const scripts = [...modules.keys()].map((id) => scriptOf(`sources/${fileOf(id)}.js`));
       html = html.replace(scriptOf(name), scripts.join('\n    '));
-      for (const [id, text] of modules) await write(out('www', 'sources', `${id}.js`), text);
+      for (const [id, text] of modules) await write(out('www', 'sources', `${fileOf(id)}.js`), text);
     }
     await write(out('www', `${page}-sources.html`), html);
   }

@@ -119,6 +119,13 @@ async function plugins(given) {
     const place = out('www', 'objects', 'base', 'shellEmulator', 'plugins', subfolders[key] ?? '');
     await write(path.join(place, `${key}.js`), script.text);
   }
+  await esbuild.build({
+    entryPoints: ['src/plugins/notification/worker.ts'],
+    bundle: true,
+    minify,
+    format: 'iife',
+    outfile: out('www', 'objects', 'base', 'shellEmulator', 'plugins', 'notifications', 'serviceworker.js'),
+  });
 }
 
 /** Pages for whoever works on apps or widgets. */

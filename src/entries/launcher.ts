@@ -7,12 +7,14 @@ import { PlugMan } from '../native/plugins/manager.ts';
 import { init } from '../native/start.ts';
 import { state } from '../native/state.ts';
 import { cordovaHost } from '../web/phone/cordova.ts';
+import { cordovaCommon } from '../web/phone/cordova-common.ts';
 import { cordovaServices } from '../web/phone/cordova-services.ts';
 import { lend } from '../web/phone/host.ts';
 import '../plugins/notification/dialogs.ts';
 
 /** The launcher: the page that phones open first. A script behind this one brings what belongs to its build. */
 lend(cordovaHost);
+lend(cordovaCommon);
 lend(cordovaServices);
 Object.assign(globalThis, {
   Shell: state,

@@ -32,6 +32,8 @@ export interface LauncherConfig {
   ideDomain: string;
   launcherUpdateURL?: string;
   launcherParamsURL?: string;
+  /** For apps that register for pushes on Android without a project of their own. */
+  pushSenderID?: string;
   /** The payment service's page library. Without it the apps' payment buttons do nothing. */
   checkoutURL?: string;
   /** What the native project needs for push messages; nothing here reads it. */

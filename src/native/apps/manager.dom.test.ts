@@ -21,7 +21,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   received = [];
   state.isOffline = false;
-  lend({ statusBar: { overlaysWebView() {} }, exit: undefined });
+  lend({ statusBar: { overlaysWebView() {} } as never, exit: undefined });
   bridges['Test'] = {
     commands: { ask: async () => 'secret' },
     stopApp: ({ name }: HostedApp) => void stopped.push(name),

@@ -10,14 +10,14 @@ const patience = 2000;
 
 /** Loads the bridges of these plugins side by side and starts them; one that fails keeps nobody waiting. */
 export async function loadBridges(keys: readonly string[], home = 'js/plugins/'): Promise<void> {
-  const before = new Set(Object.keys(bridges));
+  const before = { ...bridges };
   await Promise.all([
-    ...[...before].map(start),
+    ...Object.keys(before).map(start),
     ...keys.map(async (key) => {
       const name = bridgeName(key);
       // A missing script is no fault: the configuration also names plugins that this launcher lacks.
       await inTime(name, loadScript(`${home}${key.toLowerCase()}.js`));
-      if (!before.has(name)) await start(name);
+      if (bridges[name] !== before[name]) await start(name);
     }),
   ]);
 }

@@ -1,6 +1,7 @@
 import { bridges, type Command } from '../../shared/bridge/phone.ts';
 import { Queue } from '../../shared/queue.ts';
 import { phone } from '../../web/phone/host.ts';
+import { isIPhone } from '../../web/phone/platform.ts';
 
 /**
  * The phone's own dialogs. It shows one at a time, in the order in which apps ask for them, so all wait here for the one that
@@ -15,7 +16,6 @@ const textsOf = (values: unknown): string[] | undefined =>
 
 /** An iPhone would show the keyboard and hide it at once. */
 const keyboardDelay = 400;
-const isIPhone = (): boolean => phone.device.read().platform.toLowerCase() === 'ios';
 
 export const dialogCommands = {
   alert: ({ message, title, buttonName }) =>

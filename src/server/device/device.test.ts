@@ -75,6 +75,31 @@ test('each caller gets the answer to its own request, in whatever order they com
   await expect(outcome(late)).rejects.toThrow('where you call it');
 });
 
+test('the key that signs pushes stays on the server, and is there when the browser has registered', async () => {
+  const keys = { publicKey: 'open', privateKey: 'secret', mailTo: 'mailto:club' };
+  const got: unknown[] = [];
+  const requests = await commands(() => {
+    function* register(): Waiting<string> {
+      return yield* device.notification.register('', { keys, resubscribe: true });
+    }
+    void outcome(register()).then((token) => got.push(token));
+    device.notification.register('', { keys }, (token) => void got.push(token));
+  });
+  expect(requests[0]!.cnt).toEqual({
+    senderID: '',
+    options: { keys: { publicKey: 'open' }, resubscribe: true },
+  });
+  expect(JSON.stringify(requests)).not.toContain('secret');
+  const token = { endpoint: 'https://push.test/1' };
+  for (const { cbId } of requests) {
+    await answer('notification', 'registerCB', { result: { token, keys: { publicKey: 'open' } }, cbId });
+  }
+  expect(got).toEqual([
+    { token, keys },
+    { token, keys },
+  ]);
+});
+
 test('the answer to an alert reaches nobody else who waits for a dialog', async () => {
   const got: unknown[] = [];
   const [, , question] = await commands(() => {

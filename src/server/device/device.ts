@@ -9,8 +9,17 @@ import { processServices, type DeviceObject, type DevicePlugins } from '../core/
 import type { Session } from '../core/session/session.ts';
 import { langCodeOf } from '../core/text/translate.ts';
 import { ShellDriver } from '../fs/shell-driver.ts';
-import { alertCB, getPictureCB, olderForms, onPreUpload, serverPdf, serverPush } from './older-proxies.ts';
+import {
+  alertCB,
+  getPictureCB,
+  getScreenshotCB,
+  olderForms,
+  onPreUpload,
+  serverPdf,
+  serverPush,
+} from './older-proxies.ts';
 import { PluginProxy, type DeviceAnswer } from './proxy.ts';
+import { keepingKeys } from './push-keys.ts';
 
 /** What a client or a phone's shell says about its device or about a plugin. Nothing else comes from outside. */
 const properties = new Set(
@@ -142,8 +151,11 @@ export class Device implements DeviceObject {
 
   /** Puts the server side's own functions back on the proxies that an app has installed. */
   initPlugins(): void {
-    Object.assign(this.notification, serverPush, { alertCB });
-    Object.assign(this.camera, { onPreUpload, getPictureCB });
+    Object.assign(this.notification, serverPush, {
+      alertCB,
+      register: keepingKeys(this.notification.register),
+    });
+    Object.assign(this.camera, { onPreUpload, getPictureCB, getScreenshotCB });
     if (!isOffline()) Object.assign(this.pdf, serverPdf);
   }
   /** Repeats the requests that go on, for a client that has not heard them. */

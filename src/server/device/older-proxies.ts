@@ -94,6 +94,12 @@ export function getPictureCB(this: PluginProxy, { error }: DeviceAnswer = {}): v
   if (/_ERR$/.test(String(error))) onTransfer?.call(this, { error });
 }
 
+/** Nobody but a failure keeps a phone from showing its screen, and whoever has asked for that waits for its transfer. */
+export function getScreenshotCB(this: PluginProxy, { error }: DeviceAnswer = {}): void {
+  const { onTransfer } = this as PluginProxy & { onTransfer?: (transfer: unknown) => void };
+  if (error) onTransfer?.call(this, { error });
+}
+
 /** The phone's dialogs show texts only. */
 const shown = (value: unknown): unknown => (value == null ? value : textOf(value));
 const shownAll = (list?: readonly unknown[]): unknown => list?.map(shown);

@@ -70,6 +70,8 @@ export interface Launcher {
     /** On an iPhone: this launcher always shows apps in the older web view. */
     readonly UIWebView: boolean;
     readonly theme: { readonly HideKeyboardFormAccessoryBar?: boolean };
+    /** The project under which Android's push service knows the launcher. */
+    readonly pushSenderID?: string;
     readonly checkoutURL?: string;
   };
   /** On an iPhone: the older web view. */

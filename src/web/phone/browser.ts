@@ -2,7 +2,9 @@ import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { openRoot } from '../files/sandbox.ts';
 import { escapedPath } from '../http/address.ts';
 import { openSound, transferError } from './cordova.ts';
+import { cordovaCommon, takePicture } from './cordova-common.ts';
 import { lend, type PhoneHost } from './host.ts';
+import type { CameraOptions } from './common-services.ts';
 import { unpack, writeFile } from './unpack.ts';
 
 /**
@@ -75,8 +77,40 @@ async function transfer(url: string, request: RequestInit): Promise<Response> {
   return response;
 }
 
+/** What this computer's camera sees: the plugin would draw it in any other size, too, but distorted. */
+async function cameraSize(): Promise<CameraOptions> {
+  const stream = await navigator.mediaDevices.getUserMedia({ video: true });
+  const [track] = stream.getVideoTracks();
+  const { width: targetWidth = 640, height: targetHeight = 480 } = track!.getSettings();
+  track!.stop();
+  return { targetWidth, targetHeight };
+}
+
+/** Phones give pictures of this kind, and no larger than they were asked for. */
+async function toJpeg(picture: Blob, options: CameraOptions): Promise<Blob> {
+  const drawn = await createImageBitmap(picture);
+  const { targetWidth = drawn.width, targetHeight = drawn.height, quality = 50 } = options;
+  const scale = Math.min(1, targetWidth / drawn.width, targetHeight / drawn.height);
+  const canvas = new OffscreenCanvas(Math.round(drawn.width * scale), Math.round(drawn.height * scale));
+  canvas.getContext('2d')!.drawImage(drawn, 0, 0, canvas.width, canvas.height);
+  return canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
+}
+
 lend({
   exit: undefined,
+  camera: {
+    ...cordovaCommon.camera,
+    async getPicture(options) {
+      const isNew = !options.sourceType || options.sourceType === 'camera';
+      const address = await takePicture({ ...options, ...(isNew && (await cameraSize())) });
+      const picture = await toJpeg(await (await fetch(address)).blob(), options);
+      const folder = await rootOf('cache');
+      const name = `${crypto.randomUUID()}.jpg`;
+      const file = await ask<FileEntry>((ok, fail) => folder.getFile(name, { create: true }, ok, fail));
+      await writeFile(file, picture);
+      return file;
+    },
+  },
   device: {
     read: () => ({ uuid: deviceId(), model: 'Browser', platform: 'Android', version: '14' }),
     name: async () => 'Browser',
@@ -89,6 +123,8 @@ lend({
     open: (folder, path, onState, onError) =>
       openSound(addressOf(folder) + escapedPath(path), onState, onError),
   },
+  notifications: undefined,
+  push: undefined, // the plugin's would take the place of the service worker above
   network: { type: () => (navigator.onLine ? 'wifi' : 'none') },
   transfer: {
     async download(url, to, onProgress, headers) {

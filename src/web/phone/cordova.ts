@@ -2,6 +2,7 @@ import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { escapedPath } from '../http/address.ts';
 import type { NativeAnswer, NativeRequest, PhoneHost, Sound, UploadAnswer } from './host.ts';
 import { adaptUrl } from './local-server.ts';
+import type { CommonServices } from './common-services.ts';
 import type { PhoneServices } from './services.ts';
 
 /** The hybrid host's plugins, which put themselves on the page's globals at device-ready. */
@@ -31,7 +32,12 @@ interface Plugins {
     failed: (error: unknown) => void,
     changed: (state: number) => void,
   ) => Media;
-  StatusBar?: { overlaysWebView(status: boolean): void };
+  StatusBar?: {
+    show(): void;
+    hide(): void;
+    backgroundColorByHexString(color: string): void;
+    overlaysWebView(status: boolean): void;
+  };
   sqlitePlugin: {
     openDatabase(place: SqlPlace, ok: (database: SqlDatabase) => void, fail: Fail): void;
     deleteDatabase(place: SqlPlace, ok: () => void, fail: Fail): void;
@@ -50,6 +56,14 @@ interface Transfer {
     fail: (error: { code: number }) => void,
     trustAllHosts: boolean,
     options: { headers?: Record<string, string> | undefined },
+  ): void;
+  upload(
+    from: string,
+    to: string,
+    ok: (answer: UploadAnswer) => void,
+    fail: (error: { code: number }) => void,
+    options: object,
+    trustAllHosts: boolean,
   ): void;
   upload(
     from: string,
@@ -134,7 +148,7 @@ export const transferError = ({ code }: { code: number }): Error =>
   new Error(transferErrors[code - 1] ?? String(code));
 
 /** Plugins outside the page know files by their address on the phone, not by that for pages. */
-const nativeAddress = (entry: FileEntry | DirectoryEntry): string =>
+export const nativeAddress = (entry: FileEntry | DirectoryEntry): string =>
   (entry as { nativeURL?: string }).nativeURL ?? entry.toURL();
 
 export function openSound(
@@ -172,7 +186,7 @@ const preferencesOf = (preferences: Preferences): NonNullable<PhoneHost['prefere
 
 const sqlPlace = (name: string): SqlPlace => ({ name, location: 'default' });
 
-export const cordovaHost: Omit<PhoneHost, keyof PhoneServices> = {
+export const cordovaHost: Omit<PhoneHost, keyof CommonServices | keyof PhoneServices> = {
   isPresent: () => plugins.cordova !== undefined,
   get exit() {
     const { app } = onNavigator;
@@ -280,7 +294,12 @@ export const cordovaHost: Omit<PhoneHost, keyof PhoneServices> = {
     remove: (name) =>
       new Promise((resolve, reject) => plugins.sqlitePlugin.deleteDatabase(sqlPlace(name), resolve, reject)),
   },
-  statusBar: { overlaysWebView: (status) => plugins.StatusBar?.overlaysWebView(status) },
+  statusBar: {
+    show: () => plugins.StatusBar?.show(),
+    hide: () => plugins.StatusBar?.hide(),
+    setBackgroundColor: (color) => plugins.StatusBar?.backgroundColorByHexString(color),
+    overlaysWebView: (status) => plugins.StatusBar?.overlaysWebView(status),
+  },
   transfer: {
     download: (url, to, onProgress, headers) =>
       new Promise((resolve, reject) => {

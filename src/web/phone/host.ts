@@ -1,11 +1,12 @@
 import type { DirectoryEntry, FileEntry } from '../files/entries.ts';
+import type { CommonServices } from './common-services.ts';
 import type { PhoneServices } from './services.ts';
 
 /**
  * The phone, as the launcher and its bridges use it: a member for each plugin of the hybrid host, with promises in place of
  * its callbacks. A member may be used from device-ready on; one that is optional is missing where the phone lacks it.
  */
-export interface PhoneHost extends PhoneServices {
+export interface PhoneHost extends CommonServices, PhoneServices {
   /** Whether the page runs inside the hybrid host at all. */
   isPresent(): boolean;
   /** Ends the native app, where the phone allows that. */
@@ -79,7 +80,14 @@ export interface PhoneHost extends PhoneServices {
     open(name: string): Promise<SqlConnection>;
     remove(name: string): Promise<void>;
   };
-  readonly statusBar: { overlaysWebView(status: boolean): void };
+  readonly statusBar: {
+    show(): void;
+    hide(): void;
+    /** Takes "#" and the digits. */
+    setBackgroundColor(color: string): void;
+    /** Lays it over the web view, or puts the web view below it. */
+    overlaysWebView(status: boolean): void;
+  };
   readonly transfer: {
     /** Fails with the name of the transfer error. The listener stops the download by answering false. */
     download(

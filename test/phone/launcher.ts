@@ -82,11 +82,12 @@ async function settled(frame: Frame): Promise<void> {
   await frame.waitForFunction('!Client.mainFrame.isClickPrevented()');
 }
 
-/** Taps a text of the app as soon as that counts. */
-export async function press(frame: Frame, text: string): Promise<void> {
-  await shown(frame, text).waitFor();
+/** Taps a text or an element of the app as soon as that counts. */
+export async function press(frame: Frame, what: string | Locator): Promise<void> {
+  const place = typeof what === 'string' ? shown(frame, what) : what;
+  await place.scrollIntoViewIfNeeded(); // a tap on what still moves only stops it
   await settled(frame);
-  await shown(frame, text).click();
+  await place.click();
 }
 
 export async function logIn(frame: Frame, { email, password }: Login): Promise<void> {

@@ -49,7 +49,7 @@ describeInChromium('the editor of texts', () => {
   ])('to a screen that listens to %o typing tells %o', async (events, expected) => {
     await open({ value: '', events: [...events] });
     await page.click(area);
-    await page.keyboard.type('ab');
+    await page.keyboard.type('ab', { delay: 150 });
     await page.focus('#other');
     await page.click(area);
     await page.keyboard.press('ArrowLeft');
@@ -102,7 +102,7 @@ describeInChromium('the editor of texts', () => {
   test('a code becomes a picture, and typing goes on behind it', async () => {
     await open({ value: '' });
     await page.click(area);
-    await page.keyboard.type('a :heart: b :no:');
+    await page.keyboard.type('a :heart: b :no:', { delay: 60 });
     expect(await shown()).toMatch(/^<p>a <img[^>]+alt=":heart:"[^>]+>(&nbsp;| )b :no:/);
     await page.evaluate(() => Client.mainFrame.views[0]!.close());
     expect(await page.evaluate(() => document.getElementById('app-ui')!.innerHTML)).toBe('');

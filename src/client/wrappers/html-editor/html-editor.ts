@@ -70,6 +70,7 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
     this.attachEvents(definition.events);
     this.domObj.addEventListener('input', () => this.showEmoji(), true);
     this.domObj.addEventListener('focusout', ({ relatedTarget }) => {
+      this.keepRange(); // the page tells of a selection later, when it may be that of another field
       if (!this.domObj.contains(relatedTarget as Node | null)) this.onLeave();
     });
     listen(this, document, 'selectionchange' as 'select', () => this.keepRange());

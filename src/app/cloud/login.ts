@@ -18,7 +18,10 @@ const proofs = new WeakMap<Session, Proof>();
 
 export const prove = (app: Session, member: string, device?: string): void =>
   void proofs.set(app, { member, device });
-export const disprove = (app: Session): void => void proofs.delete(app);
+export function disprove(app: Session): void {
+  proofs.delete(app);
+  app.sessionName = undefined; // its trace is no longer this member's
+}
 export const proofOf = (app: Session): Proof | undefined => proofs.get(app);
 export const provedCode = (app: Session): string | undefined => proofs.get(app)?.member;
 

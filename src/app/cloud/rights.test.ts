@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DocumentName } from '../documents/registry.ts';
-import { refused } from '../rules/refusals.ts';
+import { refusals, refused } from '../rules/refusals.ts';
 import { judge, withheld, type Asker, type Facts } from './rights.ts';
 
 const now = new Date('2024-05-01T10:00:00Z');
@@ -81,7 +81,7 @@ test('members change what they say of themselves, and nobody else does', () => {
 
 const event = {
   ...{ Prenotabile: true, Aperto: true, Stato: 'I' as const, DataScadenzaPr: later },
-  ...{ mealRefusal: '', booked: false },
+  ...{ mealRefusal: '' as const, booked: false },
 };
 const item = { Prezzo: 12.5, Prenotabile: true, Disponibilita: 3 };
 const season = { year: 2024, applied: false };
@@ -140,8 +140,8 @@ test.each<[string, DocumentName, object, Facts, unknown]>([
     'the meal too late',
     'Partecipante',
     { Tipo: 'T' },
-    { event: { ...event, mealRefusal: 'Tardi' } },
-    'Tardi',
+    { event: { ...event, mealRefusal: refusals.tooLate } },
+    refusals.tooLate,
   ],
   ['the meal for -5', 'Partecipante', { Tipo: 'T', NumeroTT: -5 }, { event }, refused],
   ['pieces', 'Prenotazione', { Quantita: 3 }, { item }, set({ Stato: 'P', Unitario: 12.5, Totale: 37.5 })],

@@ -4,7 +4,7 @@ import type { Session } from '../../server/core/session/session.ts';
 import { integer, text } from '../../server/database/schema/declare.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { SaveStep, Validation } from '../../server/documents/types.ts';
-import { refusals } from '../rules/refusals.ts';
+import { refusals, type RefusalText } from '../rules/refusals.ts';
 import { Eventi as table } from '../schema/activities.ts';
 import { concludeEvent } from '../services/conclude-event.ts';
 import {
@@ -110,7 +110,7 @@ export class Evento extends documentOf(table, {
   // ---- The after-ride meal ----
 
   /** Why the meal can't be booked any more; an empty text as long as it can. */
-  checkPrenTT(): string {
+  checkPrenTT(): RefusalText | '' {
     const { DataScadenzaTT, app } = this;
     if (!DataScadenzaTT || Date.now() <= DataScadenzaTT.getTime()) return '';
     return `${refusals.tooLateForMeal}${app!.locale.moment(DataScadenzaTT).format('DD/MM/YYYY HH:mm')}`;

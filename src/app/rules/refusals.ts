@@ -21,7 +21,10 @@ export type Reason = keyof typeof refusals;
 /** What the app says when something can't be saved, for want of a better reason. */
 export const refused = 'Rilevati errori durante il salvataggio.';
 
-export type RefusalText = (typeof refusals)[Reason] | typeof refused;
+export type RefusalText =
+  | (typeof refusals)[Reason]
+  | `${(typeof refusals)['tooLateForMeal']}${string}`
+  | typeof refused;
 
 const reasons = Object.keys(refusals) as Reason[];
 

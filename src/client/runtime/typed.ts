@@ -54,8 +54,8 @@ export class Typed {
 
   private store(kept: UiEvent[]): void {
     this.kept = kept;
-    sessionStorage.removeItem(key);
     if (kept.length) sessionStorage.setItem(key, JSON.stringify({ sid: this.sid, kept }));
+    else sessionStorage.removeItem(key);
   }
 }
 

@@ -31,8 +31,9 @@ type Count = (bytes: number) => void;
 type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
 
 /**
- * Reads the body by its type, or by the usual one when it names none: a form's fields as a record, JSON as its value, anything else as text. What is left of a
- * body that is refused still comes in and is dropped: otherwise the next request on the same connection would hang.
+ * Reads the body by its type, or by the usual one when it names none: a form's fields as a record, JSON as its value, anything
+ * else as text. What is left of a body that is refused still comes in and is dropped: otherwise the next request on the same
+ * connection would hang.
  */
 export async function readBody(
   request: IncomingMessage,

@@ -1,5 +1,5 @@
 import { phone } from '../../web/phone/host.ts';
-import { loadInto } from '../../web/load.ts';
+import { loadInto, loadScript } from '../../web/load.ts';
 import type { AppDef } from './app.ts';
 import { findInstalled, startPage } from './install.ts';
 
@@ -55,7 +55,7 @@ export async function startInPlace(app: AppDef, container: HTMLElement): Promise
   let missing = 0;
   for (const script of parsed.querySelectorAll('script[src]')) {
     const src = addressOf(script.getAttribute('src')!, place, version);
-    if (!(await loadInto(Object.assign(document.createElement('script'), { src })))) missing++;
+    if (!(await loadScript(src))) missing++;
   }
   if (missing) console.error('Resource error:', missing);
   document.body.append(container);

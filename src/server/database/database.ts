@@ -51,7 +51,7 @@ export interface PageRequest {
 /**
  * One physical database, as one session uses it: at most one connection and one transaction at a time. A driver class
  * derives from this one and names its dialect and its client; a database class of the app derives from a driver class
- * and has the schema.
+ * and has the schema. The work is done in `connection/`, `schema/`, `sql/` and `sync/`.
  */
 export class Database implements SqlContext {
   static readonly DataTypes = DataTypes;

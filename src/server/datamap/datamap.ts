@@ -44,7 +44,8 @@ export type AnyMap = DataMap<any>;
 
 /**
  * The result of one query: its rows, the current one among them, and the elements of a screen that show them. Documents'
- * collections derive from it; they replace steps that are called on the map for that reason.
+ * collections derive from it; they replace steps that are called on the map for that reason. The
+ * work is done in the files beside this one and in `ui/`.
  */
 export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   static readonly likeTypes = LikeTypes;

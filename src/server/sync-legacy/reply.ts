@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/wire/sync-message.ts';
+import { isRecord } from '../../shared/record.ts';
 import { DataTypes, type DataType } from '../core/locale/datatypes.ts';
 import type { Row } from '../database/model/query.ts';
 import { dateForms, stringToValue } from './values.ts';

@@ -182,7 +182,8 @@ export class Sync implements Link {
     return Object.values(this).filter((member) => member instanceof SyncPlugin);
   }
   pluginOf({ class: id }: Pick<SyncMessage, 'class'>): SyncPlugin | undefined {
-    return this.plugins.find((plugin) => plugin.id === id);
+    const plugin = id && Object.hasOwn(this, id) ? (this as Record<string, unknown>)[id] : undefined;
+    return plugin instanceof SyncPlugin ? plugin : undefined;
   }
 
   // ---- Connection ----

@@ -2,7 +2,8 @@ import { run, wait, type Resumer, type Waiting } from '../../shared/coroutine.ts
 import { after, type Timer } from '../../shared/timers.ts';
 import { valueList } from '../../shared/value-list.ts';
 import type { SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
-import { isRecord, type SyncMessage } from '../../shared/wire/sync-message.ts';
+import { isRecord } from '../../shared/record.ts';
+import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { publish } from '../core/namespace.ts';
 import type { Replacer } from '../documents/json-write.ts';
 import type { Sync } from './channel.ts';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/wire/sync-message.ts';
+import { isRecord } from '../../shared/record.ts';
 import type { PerformanceUpdate, SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import { Alarm } from './alarm.ts';
 import type { Sync } from './channel.ts';

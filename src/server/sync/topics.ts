@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/wire/sync-message.ts';
+import { isRecord } from '../../shared/record.ts';
 
 /**
  * Whether a message with these topics is for a session with those. A topic is "*", a single value, a list of topics, or an

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/wire/sync-message.ts';
+import { isRecord } from '../../shared/record.ts';
 import type { Session } from '../core/session/session.ts';
 import { DataMap } from '../datamap/datamap.ts';
 import { isDataMap } from '../datamap/kinds.ts';

@@ -1,4 +1,4 @@
-import { isRecord } from './sync-message.ts';
+import { isRecord } from '../record.ts';
 
 /** What a phone's session asks its cloud session to do with documents, as the command of a "cmd" message. */
 

@@ -1,4 +1,5 @@
-import { isRecord, readSyncMessage, type SyncMessage } from './sync-message.ts';
+import { isRecord } from '../record.ts';
+import { readSyncMessage, type SyncMessage } from './sync-message.ts';
 
 /**
  * What travels on the link between a phone's session and its cloud session, both ways, as the socket event "sync". The host

@@ -1,3 +1,5 @@
+import { isRecord } from '../record.ts';
+
 /**
  * What sessions of one app tell each other, on the phone and on the cloud. A message that may live on (`ttl`) is stored
  * before it leaves, and reaches also those who were away; any other is gone when it has been delivered.
@@ -29,9 +31,6 @@ export interface SyncMessage {
   /** Plugins add their own. */
   [more: string]: unknown;
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const texts = ['sender', 'uid', 'device', 'class', 'type'] as const;
 

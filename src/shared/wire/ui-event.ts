@@ -1,3 +1,5 @@
+import { isRecord } from '../record.ts';
+
 /**
  * What a client tells the server side. Events travel in arrays and are handled in their order: over the socket as
  * "appmsg" {appid, sid, events}, in a page with both sides as a call. "onStart" and "onTerminate" count only as the
@@ -32,9 +34,6 @@ export interface PopupAnswer {
   res?: unknown;
   cbId?: string;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Reads an array of events from outside, or says what is wrong with it. */
 export function readEvents(value: unknown): UiEvent[] {

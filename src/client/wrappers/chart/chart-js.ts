@@ -1,6 +1,7 @@
 import type { ChartClick, ChartJs as Properties } from '../../../shared/widgets/wrappers/chart-js.ts';
 import type { RowDataUpdate, RowValues } from '../../../shared/wire/row-data.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import { pressCounts } from '../../runtime/frame/touches.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
@@ -185,7 +186,7 @@ export class ChartJs extends Element {
   // ---- The user ----
 
   private onCanvasClick(event: MouseEvent): void {
-    if (!this.sendClick || !this.isBound || !this.chart || Client.mainFrame.isClickPrevented()) return;
+    if (!this.sendClick || !this.isBound || !this.chart || !pressCounts(event)) return;
     const [hit] = this.chart.getElementAtEvent(event);
     const content: ChartClick = { event: this.saveEvent(event) };
     if (hit) {

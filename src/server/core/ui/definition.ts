@@ -1,4 +1,4 @@
-import type { EventName, EventOf } from '../../../shared/widgets/events.ts';
+import type { EventOf } from '../../../shared/widgets/events.ts';
 import type { WidgetOperations } from '../../../shared/widgets/operations.ts';
 import type { Widgets } from '../../../shared/widgets/widgets.ts';
 import type { RemElem } from './rem-elem.ts';
@@ -79,7 +79,7 @@ export type HelperDefinition = {
 }[keyof Helpers];
 
 /** A screen within a screen: its class, and what it merges into its own elements. */
-export interface SubviewDefinition extends Omit<Structure<EventName>, 'children'> {
+export interface SubviewDefinition extends Omit<Structure<never>, 'children' | '_on'> {
   readonly class: string;
   readonly child: { readonly elements: readonly Definition[] };
 }

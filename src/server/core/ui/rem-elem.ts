@@ -54,7 +54,7 @@ let intercepting: boolean | undefined;
 
 /**
  * The server's model of one widget: a bag of properties. App code assigns them, and each change reaches the clients by
- * itself; the operations below change the tree or call the widget.
+ * itself; the operations below change the tree or call the widget, and are done in `element/`.
  */
 export class RemElem {
   declare readonly app: Session;

@@ -280,6 +280,10 @@ test('the compiler knows properties, events and options that no widget has', () 
   screen([{ class: 'IonInput', valeu: 3 }] as const satisfies readonly Definition[]);
   // @ts-expect-error no field reports "onChagne"
   screen([{ class: 'IonInput', _on: { onChagne: 'changed' } }] as const satisfies readonly Definition[]);
+  screen([
+    // @ts-expect-error a button reports no "onChange"
+    { class: 'IonButton', _on: { onClick: 'a', onChange: 'b' } },
+  ] as const satisfies readonly Definition[]);
   const field = <const M extends Properties<'IonInput'>>(more: Only<M, 'IonInput'>): object => more;
   // @ts-expect-error a field has no "maxLenght"
   field({ maxLenght: 20 });

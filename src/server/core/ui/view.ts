@@ -51,7 +51,7 @@ const optionNames = [
   'height',
 ] as const;
 
-/** A screen or a part of one: a tree of elements that opens and closes as one. */
+/** A screen or a part of one: a tree of elements that opens and closes as one. The work is done in `view/`. */
 export class View {
   declare readonly app: Session;
   declare readonly id: string;

@@ -1,5 +1,6 @@
 import { run, type Waiting } from '../../../shared/coroutine.ts';
-import { isRecord, type SyncMessage } from '../../../shared/wire/sync-message.ts';
+import { isRecord } from '../../../shared/record.ts';
+import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { Document } from '../../documents/document.ts';
 import { deserializeError, serializeError, serializeObject } from '../transport.ts';
 import type { SyncDO } from './plugin.ts';

@@ -1,6 +1,6 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { RemoteCall, RemoteLoad } from '../../../shared/wire/document-command.ts';
-import { isRecord } from '../../../shared/wire/sync-message.ts';
+import { isRecord } from '../../../shared/record.ts';
 import type { Row, ValueToken } from '../../database/model/query.ts';
 import { PagingModes } from '../../datamap/paging.ts';
 import { Collection } from '../../documents/collection.ts';

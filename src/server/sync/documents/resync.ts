@@ -1,5 +1,5 @@
 import { inFlow, type Waiting } from '../../../shared/coroutine.ts';
-import { isRecord } from '../../../shared/wire/sync-message.ts';
+import { isRecord } from '../../../shared/record.ts';
 import { getClassByName } from '../../core/namespace.ts';
 import { later } from '../../core/process/turns.ts';
 import type { Session } from '../../core/session/session.ts';
@@ -237,7 +237,11 @@ function* inTransaction<T>(store: Database, work: () => Waiting<T>): Generator<u
     try {
       result = yield* work();
     } catch (error) {
-      yield* store.rollbackTransaction();
+      try {
+        yield* store.rollbackTransaction();
+      } catch {
+        // The first error says what went wrong.
+      }
       throw error;
     }
     yield* store.commitTransaction();

@@ -1,4 +1,5 @@
-import { isRecord, type SyncMessage } from '../../../shared/wire/sync-message.ts';
+import { isRecord } from '../../../shared/record.ts';
+import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import type { Row } from '../../database/model/query.ts';
 import { Document } from '../../documents/document.ts';
 import type { NotifyOptions } from '../../documents/gateway.ts';

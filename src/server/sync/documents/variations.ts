@@ -1,5 +1,6 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
-import { isRecord, type SyncMessage } from '../../../shared/wire/sync-message.ts';
+import { isRecord } from '../../../shared/record.ts';
+import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { compareValues } from '../../core/locale/compare.ts';
 import { classDT } from '../../core/locale/datatypes.ts';
 import { later } from '../../core/process/turns.ts';

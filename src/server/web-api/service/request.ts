@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/record.ts';
 import { classDT } from '../../core/locale/datatypes.ts';
 import { PagingModes } from '../../datamap/paging.ts';
 import { Collection } from '../../documents/collection.ts';
@@ -54,9 +55,6 @@ export interface Action {
 }
 
 const lastPart = (name: string): string => name.split('.').at(-1)!;
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 // ---- The address ----
 
 export function publishedClass(name: string): DocumentClass {

@@ -61,11 +61,17 @@ function connectionFrom(pool: Pool): Promise<Connection> {
       isLate = true;
       reject(new Error(`No connection to the database was free for ${patience / 1000} seconds`));
     });
-    pool.getConnection().then((connection) => {
-      timer.stop();
-      if (isLate) connection.release();
-      else resolve(connection);
-    }, reject);
+    pool.getConnection().then(
+      (connection) => {
+        timer.stop();
+        if (isLate) connection.release();
+        else resolve(connection);
+      },
+      (error: unknown) => {
+        timer.stop();
+        reject(error as Error);
+      },
+    );
   });
 }
 

@@ -84,9 +84,11 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
     club.browser = await launchChromium(camera);
   }, 60_000);
 
-  // Pages behind others are slow.
-  afterEach(async () => {
-    for (const context of club.browser.contexts()) await context.close();
+  afterEach(async ({ task }) => {
+    const pages = club.browser.contexts().flatMap((context) => context.pages());
+    if (task.result?.state === 'fail')
+      for (const page of pages) console.error(`${task.name}: ${page.url()} showed\n${await textOf(page)}`);
+    for (const context of club.browser.contexts()) await context.close(); // pages behind others are slow
   });
   afterAll(async () => {
     await club.browser?.close();
@@ -104,6 +106,10 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
   return club;
 }
 
+/** What a page says, also when it answers no more. */
+const textOf = (page: Page): Promise<string> =>
+  page.innerText('body', { timeout: 2000 }).catch((error: Error) => error.message);
+
 /** Waits until a page takes taps: it does not while it moves or scrolls, nor just afterwards, nor when a popup has just opened. */
 export async function settled(page: Page): Promise<void> {
   await takesPresses(page);
@@ -117,6 +123,12 @@ export async function press(target: Locator): Promise<void> {
   await target.click();
 }
 
+/** Types into a field. A page is there before anybody sees it: what is typed into it then goes nowhere. */
+export async function enter(field: Locator, text: string): Promise<void> {
+  await settled(field.page());
+  await field.fill(text);
+}
+
 export const acceptNotice = (page: Page): Promise<void> => press(page.getByText('ACCETTO'));
 
 /** Logs in from the intro screen, accepts the notice on personal data when it comes, and waits for Home. */
@@ -124,9 +136,8 @@ export async function logIn(page: Page, { email, password }: Login): Promise<voi
   await page.addLocatorHandler(page.getByText('ACCETTO'), () => acceptNotice(page));
   await press(page.getByText('Login', { exact: true }));
   await page.getByText('Accedi').waitFor();
-  await settled(page); // a page is there before anybody sees it: what is typed into it then goes nowhere
-  await page.getByLabel('E-mail').fill(email);
-  await page.getByLabel('Password', { exact: true }).fill(password);
+  await enter(page.getByLabel('E-mail'), email);
+  await enter(page.getByLabel('Password', { exact: true }), password);
   await press(page.getByText('Accedi'));
   await page.locator('ion-tabs').waitFor();
   await page.getByText('Accedi').waitFor({ state: 'detached' });

@@ -1,11 +1,11 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { logIn, press, useClubHost, type Login } from './host.ts';
+import { enter, logIn, press, useClubHost, type Login } from './host.ts';
 
 describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () => {
   const club = useClubHost();
-  const enter = async (login: Login): Promise<Page> => {
+  const open = async (login: Login): Promise<Page> => {
     const page = await club.visit({ viewport: { width: 1200, height: 800 }, locale: 'it-IT' });
     await logIn(page, login);
     return page;
@@ -42,7 +42,7 @@ describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () =>
     );
 
   test('staff enter an item with two of them', async () => {
-    const page = await enter(club.staff);
+    const page = await open(club.staff);
     await press(page.locator('.bar-button-menutoggle:visible'));
     await press(shown(page, 'Merchandising'));
     await press(page.getByLabel('Nuovo gadget'));
@@ -52,7 +52,7 @@ describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () =>
       ['Taglia', 'U'],
       ['Numero Pezzi', '5'],
     ] as const)
-      await page.getByLabel(label).fill(text);
+      await enter(page.getByLabel(label), text);
     await select(page, 'Tipo', 'Prenotabile');
     const [first, second] = [page.getByAltText('FOTO 1'), page.getByAltText('FOTO 2')];
     await photograph(first);
@@ -66,7 +66,7 @@ describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () =>
   });
 
   test('a member enters a bike and a certificate', async () => {
-    const page = await enter(club.member);
+    const page = await open(club.member);
     await press(shown(page, 'Profilo'));
     await press(shown(page, 'Le mie MTB'));
     await press(page.getByLabel('Nuova MTB'));
@@ -75,7 +75,7 @@ describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () =>
       ['Descrizione', 'Rossa'],
       ['Anno', '2020'],
     ] as const)
-      await page.getByLabel(label).locator('visible=true').fill(text);
+      await enter(page.getByLabel(label).locator('visible=true'), text);
     await select(page, 'Mese', 'Marzo');
     const bike = page.getByAltText('La foto della bici');
     await choose(bike);

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { swipe } from '../setup/ion-browser.ts';
-import { acceptNotice, logIn, press, settled, useClubHost } from './host.ts';
+import { acceptNotice, enter, logIn, press, settled, useClubHost } from './host.ts';
 
 /** Milliseconds after which a second tap on a button counts. */
 const sameButtonAgain = 2000;
@@ -27,15 +27,15 @@ describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
 
     await page.waitForTimeout(sameButtonAgain);
     await press(shown(page, 'Login'));
-    await page.getByLabel('E-mail').fill(club.member.email);
-    await page.getByLabel('Password', { exact: true }).fill('sbagliata');
+    await enter(page.getByLabel('E-mail'), club.member.email);
+    await enter(page.getByLabel('Password', { exact: true }), 'sbagliata');
     await press(shown(page, 'Accedi'));
     await shown(page, 'Credenziali non valide').waitFor();
     await press(shown(page, 'OK'));
     expect(await page.getByLabel('E-mail').inputValue()).toBe(club.member.email);
     await page.locator('ion-alert').waitFor({ state: 'detached' });
     await page.waitForTimeout(sameButtonAgain);
-    await page.getByLabel('Password', { exact: true }).fill(club.member.password);
+    await enter(page.getByLabel('Password', { exact: true }), club.member.password);
     await page.keyboard.press('Enter');
 
     await shown(page, 'Informativa').waitFor();

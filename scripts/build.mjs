@@ -101,6 +101,12 @@ async function objects(given) {
 /** The style sheets of the widget families, each beside its family's script, and the mobile family's looks. */
 async function styles() {
   await cp('src/assets/mobile-kit/fonts', out('www', 'objects', 'ion', 'fonts'), { recursive: true });
+  for (const form of ['woff', 'woff2']) {
+    const glyphs = `glyphicons-halflings-regular.${form}`;
+    await cp(`node_modules/bootstrap/dist/fonts/${glyphs}`, out('www', 'objects', 'fonts', glyphs));
+    const icons = `material-icons.${form}`;
+    await cp(`node_modules/material-icons/iconfont/${icons}`, out('www', 'objects', 'md', icons));
+  }
   for (const look of ['ios', 'md']) {
     await write(out('www', 'objects', 'ion', `kit-${look}.css`), await kitSheet(look, minify));
   }

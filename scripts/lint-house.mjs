@@ -5,7 +5,19 @@ import path from 'node:path';
 const source = path.resolve('src');
 
 /** Lower layers first; a file may import from its own layer and from those before it. */
-const layers = ['shared', 'web', 'client', 'server', 'host', 'plugins', 'native', 'tools', 'app', 'entries'];
+const layers = [
+  'assets',
+  'shared',
+  'web',
+  'client',
+  'server',
+  'host',
+  'plugins',
+  'native',
+  'tools',
+  'app',
+  'entries',
+];
 
 /** Layers with gaps: what they see instead of everything before them. */
 const sees = {

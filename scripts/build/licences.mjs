@@ -29,9 +29,11 @@ function needsOf(folder) {
   return folders.flatMap((one) => [one, ...needsOf(one)]);
 }
 
+const folderOf = (file) => /^(?:.*node_modules\/(?:@[^/]+\/)?[^/]+|src\/assets\/[^/]+)/.exec(file)?.[0];
+
 /** The licences of the packages to which these files belong, as one text. */
 export async function licencesOf(files) {
-  const folders = files.map((file) => /^.*node_modules\/(?:@[^/]+\/)?[^/]+/.exec(file)?.[0]).filter(Boolean);
+  const folders = files.map(folderOf).filter(Boolean);
   const all = folders.flatMap((one) => [one, ...(withNeeds.has(path.basename(one)) ? needsOf(one) : [])]);
   const texts = [...new Set(all)].map(licenceOf);
   return (await Promise.all(texts)).join(`\n${'-'.repeat(80)}\n\n`);

@@ -73,10 +73,11 @@ function read(id) {
 }
 
 async function readSource(id) {
-  const file = path.join(source, `${id}.ts`);
+  const isScript = id.endsWith('.js'); // a library that is kept among the assets
+  const file = path.join(source, isScript ? id : `${id}.ts`);
   const typed = await readFile(file, 'utf8');
   const { code } = await esbuild.transform(typed, {
-    loader: 'ts',
+    loader: isScript ? 'js' : 'ts',
     format: 'cjs',
     target,
     tsconfigRaw,
@@ -90,7 +91,7 @@ async function readSource(id) {
     needs.push(need);
     return `require(${JSON.stringify(need)})`;
   });
-  return { text, needs, isLive: /^export let /m.test(typed) };
+  return { text, needs, isLive: /^export let /m.test(typed), files: isScript ? [`src/${id}`] : [] };
 }
 
 /** Of this package most pages need one function, and each comes with a lot: "#" and the names that the module uses. */

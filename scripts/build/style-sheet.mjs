@@ -17,7 +17,7 @@ const sheetsIn = async (folder) =>
   (await readdir(folder, { recursive: true })).filter((file) => file.endsWith('.css')).toSorted();
 
 /**
- * A style sheet with those that it imports from packages. Their small pictures come along, fonts lie beside it. Behind a
+ * A style sheet with those that it imports from packages. Their small pictures come along; fonts lie where it looks for them. Behind a
  * family's sheet come those that lie beside its widgets, in the order of their paths.
  */
 export async function styleSheet(file, minify) {
@@ -34,7 +34,7 @@ export async function styleSheet(file, minify) {
     write: false,
     minify,
     loader: { '.png': 'dataurl' },
-    external: ['fonts/*'],
+    external: ['fonts/*', '../fonts/*', './material-icons.*'],
     logLevel: 'warning',
   });
   return outputFiles[0].text;

@@ -5,7 +5,7 @@ import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { later } from '../runtime/element/owned.ts';
 import { getIconClass } from './icons.ts';
-import { isWidget } from './is-widget.ts';
+import { isWidget } from '../ui/is-widget.ts';
 import { joined, kept, styling } from './kept.ts';
 import { make } from './make.ts';
 import { named } from './marks.ts';

@@ -3,7 +3,7 @@ import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { isWidget } from './is-widget.ts';
+import { isWidget } from '../ui/is-widget.ts';
 import { joined, kept } from './kept.ts';
 import { make } from './make.ts';
 

@@ -1,7 +1,7 @@
 import { Client } from '../runtime/namespace.ts';
 import { hapticFeedback } from './haptics.ts';
 import { getIconClass } from './icons.ts';
-import { isInput } from './is-widget.ts';
+import { isInput } from './is-input.ts';
 import * as keyboard from './keyboard.ts';
 import { registerPointerEvents } from './pointer.ts';
 import { createActionSheet } from './popups/action-sheet.ts';

@@ -1,7 +1,7 @@
 import type { Element, Parent } from '../runtime/element/element.ts';
 import { tween } from '../runtime/animation/tween.ts';
 import { appContainer, Client } from '../runtime/namespace.ts';
-import { isWidget } from './is-widget.ts';
+import { isWidget } from '../ui/is-widget.ts';
 
 /** Makes room for the phone's keyboard, or for keys that a widget draws itself. */
 

@@ -2,6 +2,7 @@ import jquery from 'jquery';
 import 'clockpicker/dist/jquery-clockpicker.js';
 import { Element, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
+import { encodedId } from '../runtime/page-ids.ts';
 import { owned } from '../runtime/element/owned.ts';
 
 interface Clocks {
@@ -12,7 +13,7 @@ interface Clocks {
 export class ClockPicker extends Element {
   override build(definition: WidgetDefinition): void {
     const input = document.createElement('input');
-    input.id = btoa(this.id); // it stays while the screen is designed
+    input.id = encodedId(this.id); // it stays while the screen is designed
     this.domObj = input;
     this.parent.appendChildObject(this, input);
     this.updateElement(definition);

@@ -4,7 +4,9 @@ import type { UiCommand } from '../../shared/wire/ui-command.ts';
 /** A screen with some widgets to look at. */
 export interface Example {
   elements: ElementConfig[];
-  /** What they need loaded beside the mobile family. */
+  /** The widget family that they are of, when it isn't the mobile one. */
+  family?: 'bs' | 'md';
+  /** What they need loaded beside the family. */
   requirements?: Requirements;
   /** What the server side would send after a click on the element with that id, or after "pages onBack" and the like. */
   answers?: Record<string, UiCommand[]>;

@@ -1,6 +1,6 @@
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import type { PopupAnswer, UiEvent } from '../../shared/wire/ui-event.ts';
-import { ionRequirements } from '../../shared/widgets/requirements.ts';
+import { bsRequirements, ionRequirements, mdRequirements } from '../../shared/widgets/requirements.ts';
 import { Client } from '../../client/runtime/namespace.ts';
 import { setProxy } from '../../client/runtime/start.ts';
 import { examples } from './examples/index.ts';
@@ -43,8 +43,9 @@ const looks = ['ios', 'md'].flatMap((value) => link(value, 'look', value));
 const names = Object.keys(examples).flatMap((value) => link(value, 'show', value));
 tools.querySelector('nav')!.append(...looks, '| ', ...names);
 
+const families = { ion: ionRequirements, bs: bsRequirements, md: mdRequirements };
 const requirements = Object.fromEntries(
-  Object.entries({ ...ionRequirements, ...example.requirements }).map(([address, file]) => [
+  Object.entries({ ...families[example.family ?? 'ion'], ...example.requirements }).map(([address, file]) => [
     address.replace('$ionPlatform', look),
     file,
   ]),

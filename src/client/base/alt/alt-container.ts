@@ -2,6 +2,7 @@ import type { Insertion } from '../../../shared/wire/element-config.ts';
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
+import { elementId } from '../../runtime/page-ids.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { eventOf, report } from '../../ui/report.ts';
 import { Container } from '../container/container.ts';
@@ -74,7 +75,7 @@ export class AltContainer extends Container {
   /** The view editor marks empty containers; those of the page that now shows get a size. */
   private updatePlaceholders(): void {
     for (const { id } of this.domObj.querySelectorAll('.emptycontainer')) {
-      Client.eleMap[id.replace(/^dmo_/, '')]?.['updateElement']({});
+      Client.eleMap[elementId(id)]?.['updateElement']({});
     }
   }
 

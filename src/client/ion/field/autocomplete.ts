@@ -9,7 +9,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { placeOf, updateOptions, type BoundOptions, type Option } from '../../ui/options.ts';
 import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { kept } from '../kept.ts';
 import { make } from '../make.ts';
 import { drawClear } from './clear-button.ts';

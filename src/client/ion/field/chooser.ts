@@ -3,7 +3,7 @@ import { Element, type WidgetDefinition } from '../../runtime/element/element.ts
 import { Client } from '../../runtime/namespace.ts';
 import type { PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { make } from '../make.ts';
 import { registerClickListener } from '../press.ts';
 import { drawClear } from './clear-button.ts';

@@ -1,6 +1,6 @@
 import type { Element } from '../../runtime/element/element.ts';
 import { later } from '../../runtime/element/owned.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { make } from '../make.ts';
 
 /** The label of a field: it stands before the field, and the row of the list around both shows how. */

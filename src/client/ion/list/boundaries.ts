@@ -1,5 +1,5 @@
 import type { Element, Parent } from '../../runtime/element/element.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 
 /** Marks the rows that end a group: the style sheet draws no line between them and the header or divider that follows. */
 

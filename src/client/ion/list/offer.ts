@@ -1,7 +1,7 @@
 import { encodeMarkup } from '../../../shared/markup.ts';
 import type { Element } from '../../runtime/element/element.ts';
 import { hapticFeedback } from '../haptics.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { createActionSheet } from '../popups/action-sheet.ts';
 import { isDeclaration } from './commands.ts';
 import type { IonSwipe } from './swipe.ts';

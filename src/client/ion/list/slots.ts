@@ -1,5 +1,6 @@
 import type { Element, Parent } from '../../runtime/element/element.ts';
-import { isInput, isWidget } from '../is-widget.ts';
+import { isInput } from '../is-input.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 
 /** Where the widgets in a list's row go. */
 

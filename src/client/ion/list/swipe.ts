@@ -5,7 +5,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { eventOf } from '../../ui/report.ts';
 import { getIconClass } from '../icons.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { kept } from '../kept.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';

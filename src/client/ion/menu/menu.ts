@@ -9,7 +9,7 @@ import { later, owned } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { pointOf } from '../../runtime/pointer.ts';
 import { eventOf } from '../../ui/report.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { make } from '../make.ts';
 import { Ion } from '../platform.ts';
 import { registerPointerEvents } from '../pointer.ts';

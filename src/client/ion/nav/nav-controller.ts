@@ -6,7 +6,7 @@ import { AltContainer } from '../../base/alt/alt-container.ts';
 import { owned } from '../../runtime/element/owned.ts';
 import { eventOf } from '../../ui/report.ts';
 import { handleBack } from '../back/back-handlers.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { hasPopup } from '../popups/frame.ts';
 import { endTyping, IonNavBar } from './nav-bar.ts';
 

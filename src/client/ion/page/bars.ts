@@ -1,6 +1,6 @@
 import type { Element, Parent } from '../../runtime/element/element.ts';
 import { Client } from '../../runtime/namespace.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { isKeyboardOpen } from '../keyboard.ts';
 
 /** The bars at the upper and lower edges of a page, between which its content scrolls. */

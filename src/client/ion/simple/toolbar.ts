@@ -3,7 +3,7 @@ import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/elemen
 import { publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
-import { isWidget } from '../is-widget.ts';
+import { isWidget } from '../../ui/is-widget.ts';
 import { joined } from '../kept.ts';
 import { needsPadding } from '../keyboard.ts';
 import { make } from '../make.ts';

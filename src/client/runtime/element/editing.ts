@@ -1,4 +1,5 @@
 import { Client } from '../namespace.ts';
+import { editedId } from '../page-ids.ts';
 import type { Element, PropertySet } from './element.ts';
 import { rootNodes } from './tree.ts';
 
@@ -55,7 +56,7 @@ export function afterUpdate(element: Element, set: PropertySet): void {
       });
     }
     if (isEditing) {
-      domObj.id ||= `dmo_${id}`;
+      domObj.id ||= editedId(id);
       domObj.setAttribute('readonly', 'true');
     }
   }

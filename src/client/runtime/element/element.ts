@@ -216,6 +216,8 @@ export class Element {
   }
   onRemoveChildObject(_child: Parent): void {}
   onPositionChildObject(_index: number): void {}
+  /** The view editor has renamed the element's node: the widget gives it a form of its own, and names it anew where it links to it. */
+  declare onPageId?: (isEditing: boolean) => void;
   /** The outermost node of the element. */
   getRootObject(): HTMLElement {
     return this.domObj;

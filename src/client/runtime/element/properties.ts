@@ -86,7 +86,8 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
 /** Classes that stand for other properties. */
 const isMark = (name: string): boolean => name === 'element-invalid' || name.startsWith('hint--');
 
-function setClasses({ domObj }: Element, classes: string): void {
+/** Replaces the classes of a widget's node, but for those that stand for its error or tooltip. */
+export function setClasses({ domObj }: Element, classes: string): void {
   const marks = domObj.className ? [...domObj.classList].filter(isMark) : [];
   domObj.className = classes ?? '';
   if (marks.length) domObj.classList.add(...marks);

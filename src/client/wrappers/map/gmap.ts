@@ -9,6 +9,7 @@ import { cleanMarkup } from '../../../web/clean-markup.ts';
 import { Container } from '../../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
+import { encodedId } from '../../runtime/page-ids.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
@@ -107,7 +108,7 @@ export class Gmap extends Container implements Record<keyof GmapOperations, unkn
     }
     this.parent.appendChildObject(this, this.domObj);
     super.updateElement(rest); // the library asks how large the node is
-    this.domObj.id = btoa(this.id);
+    this.domObj.id = encodedId(this.id);
     this.attachEvents(definition.events);
     this.initMap({ type, zoom, center, options });
     this.updateElement({ address, marker });

@@ -1,5 +1,5 @@
 import type { Example } from '../example.ts';
-import { ionPage, type Part } from './ion-page.ts';
+import { ionPage, type Part } from './screen-of.ts';
 
 const button = (label: string, more: object = {}): Part => ({ c: 'IonButton', label, ...more });
 const row = (...children: Part[]): Part => ({ c: 'Container', children });

@@ -1,5 +1,5 @@
 import type { Example } from '../example.ts';
-import { ionPage, type Part } from './ion-page.ts';
+import { ionPage, type Part } from './screen-of.ts';
 
 const sizes = ['S', 'M', 'L', 'XL'].map((n, v) => ({ n, v }));
 const places = ['Como', 'Lecco', 'Bergamo', 'Milano, Lambrate', 'Sondrio'].map((n, at) => ({

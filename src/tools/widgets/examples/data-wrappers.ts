@@ -1,7 +1,7 @@
 import { wrapperRequirements } from '../../../shared/widgets/wrappers/requirements.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import type { Example } from '../example.ts';
-import { ionPage, type Part } from './ion-page.ts';
+import { ionPage, type Part } from './screen-of.ts';
 
 /** Widgets that show the rows of a data map. */
 

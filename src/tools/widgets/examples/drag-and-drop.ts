@@ -1,7 +1,7 @@
 import { wrapperRequirements } from '../../../shared/widgets/wrappers/requirements.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import type { Example } from '../example.ts';
-import { ionPage, type Part } from './ion-page.ts';
+import { ionPage, type Part } from './screen-of.ts';
 
 const ask = (id: string, ...params: unknown[]): UiCommand => ({ obj: 'mover', id, cnt: { params } });
 const box = (id: string, className: string, left: number, top: number, background: string): Part => ({

@@ -1,4 +1,5 @@
 import type { Example } from '../example.ts';
+import * as bs from './bs/index.ts';
 import { buttons } from './buttons.ts';
 import { carousel } from './carousel.ts';
 import { controls } from './controls.ts';
@@ -9,6 +10,7 @@ import { fields } from './fields.ts';
 import { forms } from './forms.ts';
 import { lists } from './lists.ts';
 import { map } from './map.ts';
+import * as md from './md/index.ts';
 import { pages } from './pages.ts';
 import { panels, videoCall } from './panels.ts';
 import { popups } from './popups.ts';
@@ -41,4 +43,6 @@ export const examples: Record<string, Example> = {
   carousel,
   dragAndDrop,
   ...screens,
+  ...bs,
+  ...md,
 };

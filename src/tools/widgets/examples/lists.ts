@@ -1,6 +1,6 @@
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import type { Example } from '../example.ts';
-import { ionPage, type Part } from './ion-page.ts';
+import { ionPage, type Part } from './screen-of.ts';
 
 const picture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="80"><rect width="80" height="80" fill="#8bc"/><path d="M0 80L30 25 50 55 62 40 80 80z" fill="#485"/></svg>',

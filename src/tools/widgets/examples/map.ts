@@ -1,7 +1,7 @@
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import { mapRequirements } from '../../../shared/widgets/requirements.ts';
 import type { Example } from '../example.ts';
-import { ionPage } from './ion-page.ts';
+import { ionPage } from './screen-of.ts';
 
 const start = { lat: 45.8214, lng: 9.7721 };
 const pass = { lat: 45.8301, lng: 9.7862 };

@@ -6,15 +6,3 @@ export function isWidget(element: Parent | undefined, name: string): boolean {
   const widget = widgetClass(name);
   return widget !== undefined && element instanceof widget;
 }
-
-const inputs = [
-  'IonInput',
-  'IonAutoComplete',
-  'IonSelect',
-  'IonDateTime',
-  'IonToggle',
-  'IonRadio',
-  'IonCheckbox',
-];
-
-export const isInput = (element: Parent): boolean => inputs.some((name) => isWidget(element, name));

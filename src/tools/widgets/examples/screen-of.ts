@@ -18,22 +18,22 @@ const identified = ({ children, ...part }: Part, path: string): ElementConfig =>
   };
 };
 
+/** A screen of any family. */
+export const screenOf = (part: Part): ElementConfig => identified(part, 'page');
+
 /** A page of the mobile family with a title, what belongs into its header, its content, and perhaps a footer. */
 export const ionPage = (title: string, header: Part[], content: Part[], footer?: Part[]): ElementConfig =>
-  identified(
-    {
-      c: 'IonPage',
-      children: [
-        {
-          c: 'IonHeader',
-          children: [
-            { c: 'IonNavBar', color: 'primary', children: [{ c: 'IonTitle', innerText: title }] },
-            ...header,
-          ],
-        },
-        { c: 'IonContent', children: content },
-        ...(footer ? [{ c: 'IonFooter', children: footer }] : []),
-      ],
-    },
-    'page',
-  );
+  screenOf({
+    c: 'IonPage',
+    children: [
+      {
+        c: 'IonHeader',
+        children: [
+          { c: 'IonNavBar', color: 'primary', children: [{ c: 'IonTitle', innerText: title }] },
+          ...header,
+        ],
+      },
+      { c: 'IonContent', children: content },
+      ...(footer ? [{ c: 'IonFooter', children: footer }] : []),
+    ],
+  });

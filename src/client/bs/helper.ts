@@ -1,0 +1,61 @@
+import type { BSCommon } from '../../shared/widgets/bs/common.ts';
+import type { Element, PropertySet } from '../runtime/element/element.ts';
+import { later, owned } from '../runtime/element/owned.ts';
+import { setClasses } from '../runtime/element/properties.ts';
+import { Client } from '../runtime/namespace.ts';
+import { isNew, takeFields, wordsOf, type Look } from '../ui/class-words.ts';
+import { endHint, startHint, type Hint } from './kit.ts';
+import { placeOf, type Place } from './place.ts';
+
+/** Writes what the kit reads of a hint: a text, or a record of the kit's options. True when there is something to show. */
+function describe({ domObj }: Element, hint: Hint, given: unknown): boolean {
+  if (typeof given !== 'object' || !given) {
+    const text = String(given ?? '');
+    if (hint === 'tooltip') domObj.title = text;
+    domObj.setAttribute(hint === 'tooltip' ? 'data-original-title' : 'data-content', text);
+    return text !== '';
+  }
+  const options = Object.entries(given);
+  for (const [name, value] of options) {
+    domObj.setAttribute(`data-${name}`, String(value));
+    if (name === 'title') domObj.setAttribute('data-original-title', String(value));
+  }
+  if (hint === 'tooltip') domObj.removeAttribute('title');
+  return options.length > 0;
+}
+
+const hints = ['tooltip', 'popover'] as const;
+
+/** Takes the properties that all widgets of the family have. While a screen is designed they are the base's. */
+function updateElement(set: PropertySet, widget: Element): void {
+  if (Client.mainFrame.isEditing()) return;
+  for (const hint of hints) {
+    if (!(hint in set)) continue;
+    if (describe(widget, hint, set[hint])) show(widget, hint);
+    delete set[hint];
+  }
+}
+
+/** By then the widget is in the page. The kit puts hints beside the node, where they would stay. */
+function show(widget: Element, hint: Hint): void {
+  later(widget, 10, () => {
+    startHint(widget.domObj, hint);
+    owned(widget, () => endHint(widget.domObj, hint));
+  });
+}
+
+/** What scripts that come later find as `BSHelper` of `Client`. Widgets of the family import the functions themselves. */
+export const BSHelper = { updateElement };
+Client['BSHelper'] = BSHelper;
+
+/** Takes a widget's own properties and makes its classes anew when they follow one of them; the rest is the base's. */
+export function applyLook<P extends BSCommon>(widget: Element, set: PropertySet, look: Look<P, Place>): void {
+  widget.purgeMyProp(set);
+  const first = isNew(widget);
+  updateElement(set, widget);
+  const changed = takeFields(widget, set, ['className', ...(look.styling ?? [])]);
+  takeFields(widget, set, look.kept);
+  if (!first && !changed) return;
+  const fields = widget as unknown as Partial<P>;
+  setClasses(widget, `${wordsOf(look, fields, placeOf(widget))} ${fields.className || ''}`.trim());
+}

@@ -1,0 +1,6 @@
+// The widgets of the family, a line each.
+import './grid.ts';
+import './helper.ts';
+
+/** Brings the family into the page; the frame is there by then. */
+export function install(): void {}

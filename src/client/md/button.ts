@@ -1,0 +1,48 @@
+import type { MDButton as Properties } from '../../shared/widgets/md/buttons.ts';
+import { Button } from '../base/button.ts';
+import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { publish } from '../runtime/namespace.ts';
+import { ending, when, type Look } from '../ui/class-words.ts';
+import { applyLook, upgraded } from './helper.ts';
+import type { Place } from './place.ts';
+
+const look: Look<Properties, Place> = {
+  styling: ['btnType', 'color'],
+  words: [
+    'mdl-button mdl-js-button',
+    ({ btnType }) => btnType === 'mini-fab' && 'mdl-button--fab',
+    ending('mdl-button--', 'btnType'),
+    when('color', 'mdl-button--colored'),
+    ({ color }) => color && `mdl-${color === 'primary' || color === 'accent' ? 'button' : 'color'}--${color}`,
+    (_, { footer }) => footer && `mdl-${footer}-footer__social-btn`,
+  ],
+};
+
+export class MDButton extends Button {
+  declare icon?: string;
+  declare iconObj?: HTMLElement | undefined;
+
+  override build(definition: WidgetDefinition): void {
+    super.build(definition);
+    upgraded(this);
+  }
+  override updateElement(set: PropertySet): void {
+    if (applyLook(this, set, look)) this.showIcon();
+    super.updateElement(set);
+  }
+
+  private showIcon(): void {
+    if (!this.icon) {
+      this.iconObj?.remove();
+      this.iconObj = undefined;
+      return;
+    }
+    if (!this.iconObj) {
+      this.iconObj = document.createElement('i');
+      this.iconObj.className = 'material-icons';
+      this.domObj.append(this.iconObj);
+    }
+    this.iconObj.textContent = this.icon;
+  }
+}
+publish({ MDButton });

@@ -1,0 +1,4 @@
+import { install } from '../../../client/md/install.ts';
+
+/** The widget family of the material kit. */
+install();

@@ -134,12 +134,22 @@ async function plugins(given) {
   });
 }
 
+/** Pages that show the app in a frame, by their addresses, and the folders of their sources. */
+const toolPages = { design: 'design' };
+
 /** Pages for whoever works on apps or widgets. */
 async function tools(given) {
   const widgets = await pageScript(['tools/widgets/page'], { given, minify });
   await write(out('www', 'widgets.js'), widgets.text);
   for (const page of ['widgets', 'chat'])
     await cp(`src/tools/widgets/${page}.html`, out('www', `${page}.html`));
+  for (const [address, tool] of Object.entries(toolPages)) {
+    const source = `src/tools/${tool}/${tool}`;
+    const script = await pageScript([`tools/${tool}/page`], { first: loader, minify });
+    await write(out('www', `${address}.js`), script.text);
+    await write(out('www', `${address}.css`), await styleSheet(`${source}.css`, minify));
+    await cp(`${source}.html`, out('www', `${address}.html`));
+  }
 }
 
 /**

@@ -73,7 +73,7 @@ export class App {
   #strays = new Set<string>();
 
   constructor(settings: Settings, database: Database, url: string, places: AppPlaces, times: Patience) {
-    const { app, dataDir } = settings;
+    const { app, dataDir, design } = settings;
     this.name = app;
     this.folder = path.join(dataDir, 'apps', app);
     this.sessions = new Sessions(settings.sessionsPerAddress);
@@ -90,7 +90,7 @@ export class App {
       watchEvery: times.watch,
       greeting: (): InitApp => ({
         type: 'initApp',
-        sender: 'master',
+        sender: design ? 'ide' : 'master',
         appid: app,
         url,
         name: app,

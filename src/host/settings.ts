@@ -23,6 +23,8 @@ export interface Settings {
   launchers: string[];
   /** Another server stands in front and names the callers' addresses. */
   behindProxy: boolean;
+  /** The app runs for whoever designs or tests it: the tools may do with a session what they like. Only this machine gets in. */
+  design: boolean;
   /** Document classes with a web API, by their dotted names. */
   webApi: string[];
   /** The app's parameters; what the app changes itself is kept in the data folder and wins. */
@@ -44,6 +46,7 @@ export interface Settings {
 type Source = Record<string, unknown>;
 
 const MB = 1024 * 1024;
+const localOnly = '127.0.0.1';
 
 const readers = {
   SETTINGS: text,
@@ -56,6 +59,7 @@ const readers = {
   ALLOWED_ORIGINS: list,
   LAUNCHERS: list,
   BEHIND_PROXY: flag,
+  DESIGN: flag,
   WEB_API: list,
   APP_PARAMS: record,
   MESSAGE_MB: number,
@@ -105,7 +109,10 @@ export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cw
       throw new StartFailure(`The setting ${name} ${textOf(error)}.`);
     }
   };
-  const host = get('HOST');
+  const design = get('DESIGN') ?? false;
+  const host = get('HOST') ?? (design ? localOnly : undefined);
+  if (design && host !== localOnly)
+    throw new StartFailure(`The setting DESIGN goes with no other HOST than ${localOnly}.`);
   const databaseUrl = get('DATABASE_URL');
   const publicUrl = get('PUBLIC_URL');
   const app = get('APP') ?? 'club';
@@ -120,6 +127,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cw
     allowedOrigins: get('ALLOWED_ORIGINS') ?? [],
     launchers: get('LAUNCHERS') ?? [],
     behindProxy: get('BEHIND_PROXY') ?? false,
+    design,
     webApi: get('WEB_API') ?? [],
     appParams: get('APP_PARAMS') ?? {},
     messageLimit: (get('MESSAGE_MB') ?? 4) * MB,

@@ -102,7 +102,7 @@ export class Dialog extends Container {
     const { domObj: body } = this;
     if (body.hasAttribute('role')) return;
     const { modal, autoclose } = this.opt;
-    const heading = body.querySelector('h1, h2, h3, h4, h5, h6, [role="heading"]');
+    const [heading] = body.querySelectorAll('h1, h2, h3, h4, h5, h6, [role="heading"]');
     body.setAttribute('role', 'dialog');
     if (heading) {
       heading.id ||= `${this.id}-heading`;

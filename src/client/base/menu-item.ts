@@ -64,7 +64,7 @@ export class MenuItem extends Element {
     return this.part(part, `menu-item-${kind}`, kind === 'name');
   }
   private part(parent: HTMLElement, name: string, first = false): HTMLElement {
-    const known = parent.querySelector<HTMLElement>(`:scope > .${name}`);
+    const [known] = parent.querySelectorAll<HTMLElement>(`:scope > .${name}`);
     if (known) return known;
     const node = document.createElement('div');
     node.className = name;

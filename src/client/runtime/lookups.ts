@@ -11,15 +11,16 @@ export function elementOfNode(node: Node | null): Element | undefined {
   return Object.values(Client.eleMap).find(({ domObj }) => domObj === node) as unknown as Element | undefined;
 }
 
-/** Popups of the mobile widgets stand outside every element. */
+/** Popups of the mobile widgets stand outside every element, though their parts have ids. */
 const popups = '.alert-wrapper, .popover-content, .action-sheet-container, .loading-wrapper';
 
 /** The element to which a node of the page belongs; a label belongs to its field. */
 export function ownerOfNode(
   node: globalThis.Element | null,
 ): Element | { id: 'popup'; domObj: globalThis.Element } | undefined {
+  const popup = node?.closest(popups);
+  if (popup) return { id: 'popup', domObj: popup };
   for (let at = node; at; at = at.parentElement) {
-    if (at.matches(popups)) return { id: 'popup', domObj: at };
     if (at.id) return elementOfNode(at);
     const field = at.getAttribute('for');
     if (field) return elementOfNode(document.getElementById(field));

@@ -17,3 +17,12 @@ export const encodedId = (id: string): string => btoa(id);
 /** The element whose node has that id while its screen is designed. */
 export const elementId = (pageId: string): string =>
   pageId.startsWith(marks.edited) ? pageId.slice(marks.edited.length) : pageId;
+
+/** The elements that a node's id may mean: some widgets encode theirs. */
+export function elementIds(pageId: string): string[] {
+  try {
+    return [elementId(pageId), atob(pageId)];
+  } catch {
+    return [elementId(pageId)];
+  }
+}

@@ -16,5 +16,5 @@ export function actAsButton(node: HTMLElement): void {
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
   actAsButton(node);
-  if (node.querySelector('button, input, [tabindex]')) node.removeAttribute('role');
+  if (node.querySelectorAll('button, input, [tabindex]').length) node.removeAttribute('role');
 }

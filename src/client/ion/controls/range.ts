@@ -18,7 +18,7 @@ import { knobFor, ratioToValue, ticksOf, valueToRatio, type Knob, type Scale } f
 /** What stands at an end of the bar: made with its first content, taken away with the last. */
 function end(tag: 'ion-label' | 'ion-icon', side: 'left' | 'right') {
   return ({ domObj }: IonRange, content: string): void => {
-    let node = domObj.querySelector<HTMLElement>(`:scope > ${tag}[range-${side}]`);
+    let [node] = domObj.querySelectorAll<HTMLElement>(`:scope > ${tag}[range-${side}]`);
     if (!content) {
       node?.remove();
       return;

@@ -19,7 +19,7 @@ export class LateRows {
   add(row: HTMLElement, place: number): void {
     // A list that has shown more than a screen already may have been scrolled to its new rows.
     if (place === inFirstScreen()) this.begin();
-    if (!this.isFilling || row.querySelector('input, textarea')) return; // a field may get the focus
+    if (!this.isFilling || row.querySelectorAll('input, textarea').length) return; // a field may get the focus
     row.classList.add(mark);
     this.waiting.push(row);
   }

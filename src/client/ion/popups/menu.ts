@@ -34,7 +34,7 @@ export function createMenu(options: Opening<MenuOptions> = {}, done?: (id?: Menu
     const side = position as Side | undefined;
     placePopover(layer.root, box, node && { node, side, offset: offset as number | undefined });
   });
-  list.querySelector<HTMLElement>('.item:enabled')?.focus({ preventScroll: true });
+  list.querySelectorAll<HTMLElement>('.item:enabled')[0]?.focus({ preventScroll: true });
 }
 
 function drawItem(entry: MenuEntry, choose: (id: MenuEntry['id']) => void): HTMLElement {

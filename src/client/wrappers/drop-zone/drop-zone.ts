@@ -51,7 +51,7 @@ const properties: PropertyTable<DropZone, Properties> = {
   defaultMessage({ library, domObj }, text) {
     if (!text || text === library.options.dictDefaultMessage) return;
     library.options.dictDefaultMessage = text;
-    domObj.querySelector('.dz-message .dz-button')!.innerHTML = text;
+    domObj.querySelectorAll('.dz-message .dz-button')[0]!.innerHTML = text;
   },
   invalidFileTypeText: nonEmpty('dictInvalidFileType'),
   fileTooBigText: nonEmpty('dictFileTooBig'),

@@ -1,0 +1,61 @@
+import { AltContainer } from '../base/alt/alt-container.ts';
+import type { Element } from '../runtime/element/element.ts';
+import { Client } from '../runtime/namespace.ts';
+import { elementOf, upwards } from './nodes.ts';
+
+/** The marks of what is selected. The environment decides on them, and a rectangle that is drawn. */
+
+const marks = { selected: 'hilightClass', shown: 'element-hidden-highlighted' };
+
+export const highlighted = (): HTMLElement[] => [
+  ...document.querySelectorAll<HTMLElement>(`.${marks.selected}`),
+];
+
+export function hilightObj(element: Element, on: boolean): void {
+  if (!element.domObj) return;
+  if (on && highlighted().length < 2) showPages(element);
+  element.getRootObject().classList.toggle(marks.selected, on);
+  for (const each of upwards(element)) {
+    if (on) showHidden(each);
+    else hideAgain(each);
+  }
+  element.hilighted = on;
+}
+
+/** Brings up the pages that hold the element. */
+function showPages(element: Element): void {
+  for (const { parent } of upwards(element)) {
+    if (!(parent instanceof AltContainer)) continue;
+    const page = parent.elements!.findIndex((child) => [...upwards(element)].includes(child as Element));
+    if (page >= 0 && page !== parent.selectedPage) parent.updateElement({ selectedPage: page });
+  }
+}
+
+function showHidden(element: Element): void {
+  if (element.visible !== false) return;
+  element.updateElement({ visible: true, forhighlight: true });
+  element.domObj.classList.add(marks.shown);
+}
+
+function hideAgain(element: Element): void {
+  if (element.visible !== true || !element.domObj.classList.contains(marks.shown)) return;
+  element.updateElement({ visible: false });
+  element.domObj.classList.remove(marks.shown);
+}
+
+export function clearHilight(): void {
+  for (const element of Object.values(Client.eleMap)) if (element['hilighted']) element['hilighted'] = false;
+  unmark();
+  for (const node of document.querySelectorAll(`.${marks.shown}`)) {
+    const element = elementOf(node);
+    if (element) hideAgain(element);
+    node.classList.remove(marks.shown);
+  }
+  for (const mark of ['widget-selected', 'subwidget-selected'])
+    for (const node of document.querySelectorAll(`.${mark}`)) node.classList.remove(mark);
+}
+
+/** Takes the marks away, but not what the elements know of them. */
+export function unmark(): void {
+  for (const node of highlighted()) node.classList.remove(marks.selected);
+}

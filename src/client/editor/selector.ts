@@ -12,7 +12,7 @@ export const escapeSelector = (selector: string): string =>
  */
 export function readSelectorsAsNames(): void {
   const { prototype } = globalThis.Element;
-  const search = prototype.querySelector;
+  const search = Reflect.get(prototype, 'querySelector') as (this: ParentNode, selector: string) => unknown;
   Object.assign(prototype, {
     __querySelector: search,
     querySelector(this: globalThis.Element, selector: string) {

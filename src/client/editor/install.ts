@@ -3,6 +3,7 @@ import { MainFrame } from '../runtime/frame/main-frame.ts';
 import { Client } from '../runtime/namespace.ts';
 import { clearHilight, hilightObj } from './highlight.ts';
 import type { EditProxy } from './messages.ts';
+import { createDropTargets, createDropZones } from './plan/targets.ts';
 import { readSelectorsAsNames } from './selector.ts';
 import { ViewEdit } from './view-edit.ts';
 
@@ -12,6 +13,9 @@ const known = (): ViewEdit | undefined => Client.eleMap['editm'] as unknown as V
 const frameOperations = {
   setEditMode(on: boolean, proxy?: EditProxy, readOnly?: boolean): void {
     (known() ?? new ViewEdit()).setEditMode(on, proxy, readOnly);
+  },
+  setPlanMode(on: boolean, proxy?: EditProxy, readOnly?: boolean): void {
+    (known() ?? new ViewEdit()).setPlanMode(on, proxy, readOnly);
   },
   isEditing: (): boolean => known()?.isEditing ?? false,
   isPlanning: (): boolean => known()?.mode === 'plan',
@@ -30,6 +34,12 @@ export function install(): void {
   Object.assign(Element.prototype, {
     hilightObj(this: Element, on: boolean) {
       hilightObj(this, on);
+    },
+    createDropTargets(this: Element) {
+      createDropTargets(this);
+    },
+    createDropZones(this: Element) {
+      createDropZones(this);
     },
   });
   Client['ViewEdit'] = ViewEdit;

@@ -1,3 +1,5 @@
+import type { DropEdge } from './drop-edge.ts';
+
 /** What the view editor tells the design environment, and what it asks of it. */
 
 /** Control counts as the Meta key does. */
@@ -32,9 +34,9 @@ export type EditMessage =
   | ({ c: 'doubleClick'; id: string; button: number } & Modifiers)
   | ({ c: 'oncontext'; id: string; x: number; y: number } & Modifiers)
   | ({ c: 'keydown'; key: number } & Modifiers)
-  | ({ c: 'ondrop'; dragid: string; dropid: string; op: string } & Modifiers)
-  | ({ c: 'resize'; rsid: string; l: number; t: number } & Modifiers)
-  | ({ c: 'ontooldrop'; toolid: string; dropid: string; op: string } & Modifiers)
+  | ({ c: 'ondrop'; dragid: string; dropid: string; op: DropEdge } & Modifiers)
+  | ({ c: 'resize'; rsid: string; l: string; t: string } & Modifiers)
+  | ({ c: 'ontooldrop'; toolid: string; dropid: string; op: DropEdge } & Modifiers)
   /** These four name nodes by their own ids. */
   | ({ c: 'dropMainWidget'; drag: string; drop: string; pos?: string; ev: Event } & Modifiers)
   | ({ c: 'dropSecondaryWidget'; drag: string; drop: string; zone: string; ev: Event } & Modifiers)
@@ -51,7 +53,7 @@ export interface EditProxy {
   isObjectDraggable(
     kind: 1 | 2,
     target: string,
-    operation: string,
+    operation: DropEdge,
     dragged: string | null,
     ctr: boolean,
     alt: boolean,

@@ -1,8 +1,12 @@
 import { Element } from '../runtime/element/element.ts';
 import { appContainer, Client, type Addressed } from '../runtime/namespace.ts';
 import { editedId } from '../runtime/page-ids.ts';
+import * as drag from './drag.ts';
+import type { DropEdge } from './drop-edge.ts';
 import { modifiersOf, pointedBy, type EditMessage, type EditProxy } from './messages.ts';
 import { elementOf, getElementObj, upwards } from './nodes.ts';
+import * as planDrag from './plan/drag.ts';
+import { onPlanClick } from './plan/select.ts';
 import * as pointer from './pointer.ts';
 
 /**
@@ -25,6 +29,12 @@ export class ViewEdit {
   readOnly = false;
   editProxy?: EditProxy | undefined;
   press?: pointer.Press | undefined;
+  /** What is dragged within the page, the pressed element first. */
+  dragged?: Element[] | undefined;
+  /** Where it would land; unset while that is nowhere. */
+  dropEdge?: DropEdge | undefined;
+  /** The widget's node within which a part of it is moved while a screen is planned. */
+  planSubDragContext?: string | undefined;
 
   constructor() {
     Client.eleMap[this.id] = this as unknown as Addressed;
@@ -46,10 +56,10 @@ export class ViewEdit {
   // ---- Edit mode ----
 
   setEditMode(on: boolean, proxy?: EditProxy, readOnly = this.readOnly): void {
+    if (this.mode === 'plan') this.setPlanMode(false);
     Object.assign(this, { editProxy: proxy, readOnly, press: undefined });
     this.mode = on ? 'edit' : 'hints';
-    document.body.classList.toggle('editing', on);
-    for (const [node, name, handler] of this.handlers()) Reflect.set(node, `on${name}`, on ? handler : null);
+    this.listen(this.handlers(), on);
     if (!on) {
       this.appDiv.onmousedown = (event) => {
         this.onVisualHint(event, 'mouseDown');
@@ -61,6 +71,11 @@ export class ViewEdit {
   }
 
   /** Each stands in the one place that a node has for such events. */
+  private listen(handlers: Listener<EventTarget, any>[], on: boolean): void {
+    document.body.classList.toggle('editing', on);
+    for (const [node, name, handler] of handlers) Reflect.set(node, `on${name}`, on ? handler : null);
+  }
+
   private handlers(): Listener<EventTarget, any>[] {
     const { appDiv } = this;
     const { body } = document;
@@ -72,6 +87,12 @@ export class ViewEdit {
       [appDiv, 'mouseout', pointer.onMouseOut],
       [appDiv, 'dblclick', (event) => this.onDoubleClick(event)],
       [document, 'click', (event) => this.send({ c: 'onclick', ...modifiersOf(event) })],
+      [body, 'dragstart', (event) => drag.onDragStart(this, event)],
+      [body, 'dragenter', (event) => drag.onDragEnter(this, event)],
+      [body, 'dragover', (event) => drag.onDragEnter(this, event)],
+      [body, 'dragleave', (event) => drag.onDragLeave(this, event)],
+      [body, 'dragend', () => drag.onDragEnd(this)],
+      [body, 'drop', (event) => drag.onDrop(this, event)],
       [body, 'contextmenu', (event) => this.onContextMenu(event)],
       [body, 'keydown', (event) => this.keyHandler(event)],
     ];
@@ -84,6 +105,45 @@ export class ViewEdit {
       element.domObj.id = isEditing ? editedId(element.id) : element.id;
       element.onPageId?.(isEditing);
     }
+  }
+
+  // ---- Plan mode ----
+
+  setPlanMode(on: boolean, proxy?: EditProxy, readOnly = this.readOnly): void {
+    if (this.mode === 'edit') this.setEditMode(false);
+    Object.assign(this, { editProxy: proxy, readOnly });
+    this.mode = on ? 'plan' : 'off';
+    this.listen(this.planHandlers(), on);
+    this.renameNodes(on);
+  }
+
+  private planHandlers(): Listener<EventTarget, any>[] {
+    const { body } = document;
+    const guarded =
+      <E extends globalThis.Event>(handler: (editor: ViewEdit, event: E) => unknown) =>
+      (event: E): void => {
+        if (this.editProxy && !this.readOnly && event.target) handler(this, event);
+      };
+    return [
+      [body, 'dragstart', guarded(planDrag.onPlanDragStart)],
+      [body, 'dragenter', guarded(planDrag.onPlanDragEnter)],
+      [body, 'dragover', guarded(planDrag.onPlanDragOver)],
+      [body, 'dragleave', planDrag.onPlanDragLeave],
+      [body, 'drop', guarded(planDrag.onPlanDrop)],
+      [body, 'dragend', () => this.endPlanDrag()],
+      [body, 'click', guarded(onPlanClick)],
+    ];
+  }
+
+  /** Shows which targets take the widget that is dragged. */
+  startMainPlanDrag(options?: planDrag.PlanDragOptions): void {
+    planDrag.startMainPlanDrag(options);
+  }
+  startSubPlanDrag(): void {
+    planDrag.startSubPlanDrag();
+  }
+  endPlanDrag(): void {
+    planDrag.endPlanDrag(this);
   }
 
   // ---- What happens in the page ----

@@ -73,7 +73,7 @@ const cases: [string, object, unknown[], object, object][] = [
     ['login', { permissions: [] }, ['login', ['public_profile']]],
     ['login', { permissions: ['email'] }, ['login', ['email']]],
     ['getLoginStatus', {}, ['getLoginStatus', false]],
-    ['api', { path: 'me', permissions: ['a', 'b'] }, ['api', 'me', ['public_profile', 'a', 'b']]],
+    ['api', { path: 'me', permissions: ['a', 'b'] }, ['api', 'me', ['public_profile', 'a', 'b'], 'GET']],
   ]),
   ...forwarded('linkedin', [
     ['login', {}, ['login', ['r_basicprofile', 'r_emailaddress'], false]],

@@ -30,17 +30,17 @@ const cases: [command: string, params: object, call: unknown[]][] = [
     { options: { ...ride, recurrenceEndDate: 'x' } },
     ['findEventWithOptions', 'Giro', none, 'n', at, now, { url: 'u', recurrenceEndDate: 'x' }],
   ],
-  ['deleteEvent', { options: ride }, ['deleteEvent', 'Giro', none, 'n', at]],
+  ['deleteEvent', { options: { ...ride, endDate: day } }, ['deleteEvent', 'Giro', none, 'n', at, day]],
   [
     'deleteEvent',
-    { options: { calendarName: 'C' } },
-    ['deleteEventFromNamedCalendar', ...Array(5).fill(none), 'C'],
+    { options: { startDate: day, endDate: day, calendarName: 'C' } },
+    ['deleteEventFromNamedCalendar', none, none, none, day, day, 'C'],
   ],
   [
     'modifyEvent',
-    { oldEvent: ride, newEvent: { endDate: day, id: 3 } },
+    { oldEvent: { ...ride, endDate: day }, newEvent: { endDate: day, id: 3 } },
     [
-      ...['modifyEventWithOptions', 'Giro', none, 'n', at, none],
+      ...['modifyEventWithOptions', 'Giro', none, 'n', at, day],
       ...[none, none, none, none, day, { url: 'u' }, { id: 3 }],
     ],
   ],
@@ -59,4 +59,16 @@ test('who looks for events without an end looks a year ahead', async () => {
   await new PhoneApp().ask('calendar', 'findEvent');
   const [[, , , , from, to]] = phone.taken() as [[...any[]]];
   expect(Math.round((to - from) / 86_400_000)).toBe(365);
+});
+
+test('an event without its dates is neither deleted nor changed', async () => {
+  const app = new PhoneApp();
+  for (const [command, params] of [
+    ['deleteEvent', { options: ride }],
+    ['deleteEvent', { options: { calendarName: 'C' } }],
+    ['modifyEvent', { newEvent: ride }],
+  ] as const) {
+    expect(await app.ask('calendar', command, params)).toHaveProperty('error');
+  }
+  expect(phone.taken()).toEqual([]);
 });

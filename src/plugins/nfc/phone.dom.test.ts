@@ -98,6 +98,19 @@ test('each app has one listener, and the session lasts for as long as anybody ha
   expect(names()).toEqual(['invalidateSession']);
 });
 
+test('an app that stops does not end what another one hears', async () => {
+  for (const app of [club, other]) listen(app, 'ndef');
+  club.stop();
+  hold('addNdefListener', tag);
+  expect(await told(other)).toMatchObject([{ id: '04ff' }]);
+  other.stop();
+  expect(phone.taken().map(([name]) => name)).toEqual([
+    ...['invalidateSession', 'beginSession', 'addNdefListener', 'beginSession'],
+    ...['removeNdefListener', 'invalidateSession'],
+  ]);
+  expect(club.sent).toEqual([]);
+});
+
 test('a phone that has no NFC, or has it switched off', async () => {
   phone.answers['enabled'] = failure('NFC_DISABLED');
   expect(await club.ask('nfc', 'isAvailable')).toEqual({ result: false });

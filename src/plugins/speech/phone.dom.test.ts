@@ -33,6 +33,19 @@ test.each<[string, object, unknown[], object, object]>([
   phone.taken();
 });
 
+test('whoever ends a text lets all know that wait for it', async () => {
+  app = new PhoneApp();
+  phone.answers['speak'] = new Promise(() => {});
+  const speak = (text: string): Promise<unknown> => app.ask('speech', 'speak', { msg: { text } });
+  const first = speak('a');
+  app.tell('speech', 'stopSpeak');
+  expect(await first).toEqual({ result: true });
+  const second = speak('b');
+  expect(await speak('')).toEqual({ result: true });
+  expect(await second).toEqual({ result: true });
+  expect(phone.taken()).toEqual([['speak', { text: 'a' }], ['stop'], ['speak', { text: 'b' }], ['stop']]);
+});
+
 test('an app that follows the guesses hears them as events, until it stops', async () => {
   app = new PhoneApp();
   phone.silent.add('startListening');

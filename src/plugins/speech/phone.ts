@@ -21,7 +21,7 @@ const commands = {
     await phone.voice.speak(msg);
     return true;
   },
-  /** A new text ends the one before. */
+  /** An empty text ends the one before. */
   stopSpeak: () => void succeeds(phone.voice.speak({ text: '' })),
 
   /** Gives what was heard, the best guess first. An app that wants to follow the guesses hears of them as events. */

@@ -79,6 +79,7 @@ function sensor<T, E>(path: string, measure: string): Sensor<T, E> {
 const background = 'BackgroundGeolocation';
 const beacons = 'cordova.plugins.locationManager';
 const contacts = 'navigator.contacts';
+const facebook = operations<PhoneServices['facebook']>('facebookConnectPlugin');
 const recognition = 'plugins.speechRecognition';
 const sharing = 'plugins.socialsharing';
 
@@ -93,6 +94,67 @@ const beaconReports: Record<BeaconReport, string> = {
 
 /** Adds to a plugin's operations those that have a form of their own. */
 const withOwn = <T extends object>(rest: T, own: Partial<T>): T => Object.assign(Object.create(rest), own);
+
+type TagReport = (event: { type: string }) => void;
+
+/** Who listens for each kind of tag. The plugin ends a kind for everybody, so it has one listener for each. */
+const tagListeners = new Map<string, { reports: Set<TagReport>; end: () => void }>();
+
+function listenForTags(kind: string, type: string[], report: TagReport): () => void {
+  const plugin = find('nfc');
+  const key = [kind, ...type].join();
+  if (!tagListeners.has(key)) {
+    const reports = new Set<TagReport>();
+    // What the page's event tells by itself, since events can't travel to an app.
+    const hear = (event: Event): void => {
+      for (const tell of [...reports]) tell({ ...(event as object), type: event.type });
+    };
+    plugin[`add${kind}Listener`](...type, hear);
+    tagListeners.set(key, { reports, end: () => plugin[`remove${kind}Listener`](...type, hear) });
+  }
+  const { reports, end } = tagListeners.get(key)!;
+  reports.add(report);
+  return () => {
+    reports.delete(report);
+    if (reports.size || !tagListeners.delete(key)) return;
+    end();
+  };
+}
+
+/** Who waits for the end of a text, in the order in which they are spoken. */
+const speakers: (() => void)[] = [];
+
+/** An empty text ends all others. The plugin would let it wait for its turn, and never answers for what is cut off. */
+async function speak(message: unknown): Promise<void> {
+  const plugin = find('TTS');
+  const { text, cancel } = (typeof message === 'string' ? { text: message } : (message ?? {})) as Record<
+    string,
+    unknown
+  >;
+  if (text === '' || cancel) for (const end of speakers.splice(0)) end();
+  if (text === '') return void plugin.stop();
+  await new Promise<void>((resolve, reject) => {
+    speakers.push(resolve);
+    // After that, an iPhone answers for the text before.
+    plugin.speak(message).then(
+      () => speakers.shift()?.(),
+      (error: unknown) => {
+        speakers.splice(speakers.indexOf(resolve), 1);
+        reject(error);
+      },
+    );
+  });
+}
+
+const calendar = operations<PhoneServices['calendar']>('plugins.calendar');
+
+/** Without both dates the plugin finds nothing, and ends the app on an iPhone. */
+const withDates =
+  (name: 'deleteEvent' | 'deleteEventFromNamedCalendar' | 'modifyEventWithOptions') =>
+  async (...values: unknown[]): Promise<unknown> => {
+    if (!values[3] || !values[4]) throw new Error('The event is only found with its start and end');
+    return calendar[name](...values);
+  };
 
 export const cordovaServices: PhoneServices = {
   accelerometer: sensor('navigator.accelerometer', 'Acceleration'),
@@ -125,7 +187,11 @@ export const cordovaServices: PhoneServices = {
       find('bluetoothle')[operation](...functions, ...(params === undefined ? [] : [params]));
     },
   },
-  calendar: operations('plugins.calendar'),
+  calendar: withOwn(calendar, {
+    deleteEvent: withDates('deleteEvent'),
+    deleteEventFromNamedCalendar: withDates('deleteEventFromNamedCalendar'),
+    modifyEventWithOptions: withDates('modifyEventWithOptions'),
+  }),
   codes: operations('cordova.plugins.barcodeScanner', 'functions first'),
   compass: sensor('navigator.compass', 'Heading'),
   contacts: {
@@ -137,24 +203,18 @@ export const cordovaServices: PhoneServices = {
     remove: (contact) => new Promise((ok, fail) => (contact as Record<string, Plugin>)['remove'](ok, fail)),
     pick: () => new Promise<Contact>((ok, fail) => find(contacts).pickContact(ok, fail)),
   },
-  facebook: operations('facebookConnectPlugin'),
+  facebook: withOwn(facebook, {
+    // Without the method, the plugin tells a failure as a success.
+    api: (path: unknown, permissions: unknown) => facebook.api(path, permissions, 'GET'),
+  }),
   fingerprints: operations('plugins.touchid'),
   linkedin: operations('cordova.plugins.LinkedIn'),
   get nfc() {
-    const plugin = lookUp('nfc');
-    if (!plugin) return undefined;
+    if (!lookUp('nfc')) return undefined;
     return withOwn(operations<NonNullable<PhoneServices['nfc']>>('nfc'), {
-      listen(what: string | { mimeType: string }, report: (event: { type: string }) => void) {
-        const [kind, ...type] =
-          what === 'tag'
-            ? ['TagDiscovered']
-            : what === 'ndef'
-              ? ['Ndef']
-              : ['MimeType', (what as { mimeType: string }).mimeType];
-        // What the page's event tells by itself, since events can't travel to an app.
-        const listener = (event: Event): void => report({ ...(event as object), type: event.type });
-        plugin[`add${kind}Listener`](...type, listener);
-        return () => plugin[`remove${kind}Listener`](...type, listener);
+      listen(what: 'tag' | 'ndef' | { mimeType: string }, report: TagReport) {
+        if (typeof what === 'object') return listenForTags('MimeType', [what.mimeType], report);
+        return listenForTags(what === 'tag' ? 'TagDiscovered' : 'Ndef', [], report);
       },
     });
   },
@@ -171,5 +231,5 @@ export const cordovaServices: PhoneServices = {
     findApp: operations<{ check: (scheme: string) => Promise<unknown> }>('appAvailability').check,
   }),
   sms: operations('sms'),
-  voice: operations('TTS', 'promises'),
+  voice: { speak },
 };

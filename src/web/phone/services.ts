@@ -128,6 +128,7 @@ export interface PhoneServices {
     readonly findApp: (scheme: string) => Promise<unknown>;
   };
   readonly sms: Operations<'send' | 'hasPermission'>;
+  /** An empty text ends what is spoken. */
   readonly voice: { speak(message: unknown): Promise<unknown> };
 }
 

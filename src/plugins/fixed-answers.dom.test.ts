@@ -1,11 +1,44 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { BrowserApp } from '../../test/setup/browser-app.ts';
-import { emulations } from '../shared/bridge/emulation.ts';
+import { classesMap } from '../client/emulator/plugins.ts';
+import { emulations, type Emulator } from '../shared/bridge/emulation.ts';
+import { plugins, type PluginName } from '../shared/bridge/plugins.ts';
+import './accelerometer/browser.ts';
+import './background-location/browser.ts';
 import './barcode-scanner/browser.ts';
+import './beacon/browser.ts';
+import './ble/browser.ts';
+import './calendar/browser.ts';
+import './compass/browser.ts';
+import './contacts/browser.ts';
+import './facebook/browser.ts';
 import { answering, nothing, record } from './fixed-answers.ts';
+import './geolocation/browser.ts';
+import './linkedin/browser.ts';
+import './nfc/browser.ts';
+import './sms/browser.ts';
+import './social-sharing/browser.ts';
+import './speech/browser.ts';
 import './touchid/browser.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
+
+const loaded = Object.entries(classesMap).filter(([, [name]]) => name in emulations);
+
+test.each(loaded)('apps reach the commands of %s in a browser, and nothing else', (key, [name]) => {
+  const plugin = new emulations[name]!({ isNotSlave: true } as Emulator) as Record<string, unknown>;
+  const members = new Set<string>();
+  for (let at: object = plugin; at !== Object.prototype; at = Object.getPrototypeOf(at) as object)
+    for (const member of Object.getOwnPropertyNames(at)) members.add(member);
+  members.delete('constructor');
+  const { asks, tells } = plugins[key as PluginName];
+  const byPhoneOnly = ['shareViaEmail', 'canShareViaEmail'];
+  expect([...members].filter((member) => typeof plugin[member] === 'function').sort()).toEqual(
+    Object.keys({ ...asks, ...tells })
+      .filter((command) => !byPhoneOnly.includes(command))
+      .sort(),
+  );
+});
 
 test('a browser answers for a plugin that does nothing there', async () => {
   emulations['Ble'] = answering({ read: record, stopScan: nothing, disable: null });

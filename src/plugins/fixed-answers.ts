@@ -1,4 +1,4 @@
-import type { Emulation, EmulatorRequest } from '../shared/bridge/emulation.ts';
+import type { Emulator, EmulatorRequest } from '../shared/bridge/emulation.ts';
 import type { PluginName, plugins } from '../shared/bridge/plugins.ts';
 
 /** Makes an answer anew for each request, since who gets it may change it. */
@@ -17,10 +17,17 @@ export type Answers<P extends PluginName> = Record<
 >;
 
 /** The browser side of a plugin that does nothing there, but answers as if it had. */
-export function answering(answers: Readonly<Record<string, Answer | null>>): Emulation {
-  const plugin = class {};
+export function answering(
+  answers: Readonly<Record<string, Answer | null>>,
+): new (emulator: Emulator) => { readonly shellEmulator: Emulator } {
+  const plugin = class {
+    readonly shellEmulator: Emulator;
+    constructor(emulator: Emulator) {
+      this.shellEmulator = emulator;
+    }
+  };
   for (const [command, answer] of Object.entries(answers)) {
-    (plugin.prototype as Record<string, unknown>)[command] = (request: EmulatorRequest): void => {
+    (plugin.prototype as unknown as Record<string, unknown>)[command] = (request: EmulatorRequest): void => {
       if (answer) request.setResult(answer());
     };
   }

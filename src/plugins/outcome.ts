@@ -6,4 +6,5 @@ export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   );
 
 /** For apps that tell a failure by its value: it is a result like any other. */
-export const eitherWay = (work: Promise<unknown>): Promise<unknown> => work.catch((error: unknown) => error);
+export const eitherWay = (work: Promise<unknown>): Promise<unknown> =>
+  work.catch((error: unknown) => (error instanceof Error ? error.message : error));

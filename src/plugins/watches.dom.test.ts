@@ -92,6 +92,18 @@ test('a phone without a compass says so to those who would follow it', async () 
   Object.defineProperty(navigator, 'compass', { value: compass, configurable: true });
 });
 
+test('a phone without the background service says so to each who starts it', () => {
+  const { BackgroundGeolocation } = globalThis as any;
+  Object.defineProperty(globalThis, 'BackgroundGeolocation', { value: undefined, configurable: true });
+  for (const app of [club, other]) app.tell('backgroundLocation', 'start');
+  const answer = ['startCB', { error: 'This phone has no BackgroundGeolocation' }];
+  expect([told(club), told(other)]).toEqual([[answer], [answer]]);
+  Object.defineProperty(globalThis, 'BackgroundGeolocation', {
+    value: BackgroundGeolocation,
+    configurable: true,
+  });
+});
+
 test('the background service runs while an app listens', async () => {
   vi.useFakeTimers();
   const background = (app: PhoneApp, method: string, params?: object): void =>

@@ -22,8 +22,8 @@ let isConfigured = false;
 let finishTimer: number | undefined;
 
 function configure(options: object): void {
-  isConfigured = true;
   phone.backgroundPosition.configure(options, report, report);
+  isConfigured = true;
 }
 
 /** A location or a failure. One that comes when nobody listens is from an earlier run of the launcher. */

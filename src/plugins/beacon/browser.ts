@@ -1,4 +1,4 @@
-import { emulations, type Emulator, type EmulatorRequest } from '../../shared/bridge/emulation.ts';
+import { emulations, type EmulatorRequest } from '../../shared/bridge/emulation.ts';
 import { answering, list, text, yes, type Answers } from '../fixed-answers.ts';
 
 const Answering = answering({
@@ -24,11 +24,6 @@ const Answering = answering({
 
 /** Only a region's state comes by itself, and at once. */
 class Beacon extends Answering {
-  declare readonly shellEmulator: Emulator;
-  constructor(emulator: Emulator) {
-    super(emulator);
-    Object.assign(this, { shellEmulator: emulator });
-  }
   requestStateForRegion(request: EmulatorRequest): void {
     request.result = {};
     this.shellEmulator.sendEvent(request, 'RegionState');

@@ -14,6 +14,7 @@ Object.assign((globalThis as any).cordova.plugins.locationManager, {
   },
   BeaconRegion: class {
     constructor(identifier: string, uuid: string, major?: number, minor?: number) {
+      if (!uuid) throw new TypeError('undefined is not a valid UUID');
       Object.assign(this, { identifier, uuid, major, minor });
     }
   },
@@ -40,7 +41,7 @@ test('reports go to the first app that watches the region in this way', () => {
   for (const app of [club, other]) app.tell('beacon', 'startMonitoringForRegion', { beacon: hut });
   other.tell('beacon', 'startRangingBeaconsInRegion', { beacon: hut });
   const report = (): void => {
-    for (const name of Object.keys(delegate)) delegate[name]!({ region: { ...hut, major: 9 } });
+    for (const name of Object.keys(delegate)) delegate[name]!({ region: { ...hut, uuid: 'U1', major: 9 } });
     delegate['didEnterRegion']!({ region: pass });
   };
   report();
@@ -78,7 +79,8 @@ test('questions are answered, and the rest only fails on the console', async () 
   phone.answers = { isAdvertising: failure('off'), startAdvertising: failure('off') };
   expect(await club.ask('beacon', 'isAdvertising')).toEqual({ error: 'off' });
   club.tell('beacon', 'startAdvertising', { beacon: hut });
-  await vi.waitUntil(() => complaint.mock.calls.length);
+  club.tell('beacon', 'startMonitoringForRegion', { beacon: { identifier: 'hut' } });
+  await vi.waitUntil(() => complaint.mock.calls.length === 2);
   expect(club.sent).toHaveLength(2);
   complaint.mockRestore();
 });

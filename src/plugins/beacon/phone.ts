@@ -23,13 +23,19 @@ function run(operation: CommandName<'beacon'>, ...region: Region[]): void {
   );
 }
 
-/** Commands without a region do nothing. */
+/** Commands without a region do nothing, and one that the phone can't take is told to nobody else. */
 const withRegion =
   (act: (region: Region, request: PhoneRequest) => void): Command =>
   ({ beacon }: { beacon?: RegionRecord }, request) => {
     if (!beacon) return;
     const { identifier, uuid, major, minor } = beacon;
-    act(phone.beacons.region(identifier, uuid, major, minor), request);
+    let region: Region;
+    try {
+      region = phone.beacons.region(identifier, uuid, major, minor);
+    } catch (error) {
+      return console.error(`There is no region ${identifier}:`, error);
+    }
+    act(region, request);
   };
 
 const start = (kind: Kind): Command =>

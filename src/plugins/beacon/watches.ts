@@ -12,8 +12,9 @@ export interface Watch {
   readonly kind: Kind;
 }
 
-/** Beacons of one region may differ in their further numbers. */
-export const regionKey = ({ uuid, identifier }: Region): string => JSON.stringify([uuid, identifier]);
+/** Beacons of one region may differ in their further numbers. Phones report ids in capitals or not, as they like. */
+export const regionKey = ({ uuid, identifier }: Region): string =>
+  JSON.stringify([String(uuid).toLowerCase(), identifier]);
 
 /** The first who watches the region in this way: reports go to one app alone. */
 export const ownerOf = (watches: readonly Watch[], region: Region, kind: Kind): Watch | undefined =>

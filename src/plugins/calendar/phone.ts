@@ -46,7 +46,9 @@ const commands = {
 
   createEvent({ options }: { options?: EventRecord }) {
     const { title, location, notes, startDate, endDate, interactive, ...others } = options ?? {};
-    if (others['recurrenceEndDate']) others['recurrenceEndDate'] = convertDate(others['recurrenceEndDate']);
+    const { recurrenceEndDate } = others; // an empty text means now, and null that there is no end
+    if (recurrenceEndDate !== undefined && recurrenceEndDate !== null)
+      others['recurrenceEndDate'] = convertDate(recurrenceEndDate);
     const create = interactive ? 'createEventInteractivelyWithOptions' : 'createEventWithOptions';
     const dates = [convertDate(startDate), convertDate(endDate)];
     return phone.calendar[create](title || 'New event', location ?? '', notes ?? '', ...dates, others);

@@ -34,14 +34,19 @@ export function filled(empty: Contact, info: Contact): Contact {
     list,
     ((info[list] ?? []) as Entry[]).map((entry) => newEntry(entry, keys)),
   ]);
-  return { ...contact, nickname, birthday, ...Object.fromEntries(entries) };
+  return {
+    ...contact,
+    nickname: nickname ?? null,
+    birthday: birthday ?? null,
+    ...Object.fromEntries(entries),
+  };
 }
 
 /** Changes and adds what the app names; nothing is ever removed. */
 export function changed(contact: Contact, info: Contact): Contact {
   const result = { ...contact };
   if (info['name']) result['name'] = { ...(info['name'] as Entry) };
-  for (const key of ['nickname', 'birthday']) if (key in info) result[key] = info[key];
+  for (const key of ['nickname', 'birthday']) if (key in info) result[key] = info[key] ?? null;
   for (const [list, keys] of Object.entries(lists)) {
     if (info[list]) result[list] = changedList(contact[list], info[list] as Entry[], keys);
   }

@@ -118,6 +118,7 @@ test('a new contact has a name', async () => {
 
 test.each([
   [{ code: 20 }, 'permission denied'],
+  [20, 'permission denied'],
   [{ code: 6 }, 'error'],
   [new Error('Broken'), 'unknown error'],
 ])('the plugin fails with %j', async (failure, text) => {

@@ -10,7 +10,7 @@ const usualFields = [
   ...['addresses', 'organizations', 'birthday', 'photos', 'urls'],
 ];
 
-/** By the plugin's code; what has none is not known. */
+/** By the plugin's code, which some failures are by themselves; what has none is not known. */
 const errorTexts: Record<number, string> = {
   0: 'unknown error',
   1: 'invalid argument',
@@ -27,7 +27,7 @@ const telling =
     try {
       return await command(params);
     } catch (error) {
-      const { code = 0 } = (error ?? {}) as { code?: number };
+      const { code = 0 } = typeof error === 'number' ? { code: error } : ((error ?? {}) as { code?: number });
       throw new Error(errorTexts[code] ?? 'error');
     }
   };

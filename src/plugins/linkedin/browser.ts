@@ -59,7 +59,7 @@ class LinkedIn {
     };
     document.getElementById(scriptId)?.remove();
     loadSdk(sdkAddress, scriptId)
-      .then(() => pending === request && page.IN?.init(settings))
+      .then(() => pending === request && page.IN!.init(settings)) // without it, this fails, too
       .catch((error: unknown) => {
         console.warn(error);
         if (pending === request) fail();

@@ -1,5 +1,6 @@
 import { bridges, type Commands } from '../../shared/bridge/phone.ts';
 import { phone } from '../../web/phone/host.ts';
+import { isIPhone } from '../../web/phone/platform.ts';
 import { eitherWay } from '../outcome.ts';
 
 /** Text messages. All answers are results: whoever asks tells a failure by its value. */
@@ -11,6 +12,6 @@ const commands = {
   send: ({ number, message, options }) =>
     eitherWay(phone.sms.send(number ?? '', message ?? '', options ?? directly).then(() => 'ok')),
   /** An iPhone shows each message to its owner before it sends it. */
-  hasPermission: async () => phone.device.read().platform === 'iOS' || eitherWay(phone.sms.hasPermission()),
+  hasPermission: async () => isIPhone() || eitherWay(phone.sms.hasPermission()),
 } satisfies Commands<'sms'>;
 bridges['Sms'] = { commands };

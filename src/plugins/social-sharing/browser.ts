@@ -1,15 +1,15 @@
 import { emulations, type EmulatorRequest } from '../../shared/bridge/emulation.ts';
 import { networks, shareAddress, type Network, type Shared } from './share-address.ts';
 
+/** Ends the popup that is open, as if its user had cancelled. */
+let cancel: (() => void) | undefined;
+
 /** Somebody who shares from a browser chooses a network and goes on there. */
 class SocialSharing {
-  /** Ends the popup that is open, as if its user had cancelled. */
-  cancel?: () => void;
-
   shareWithOptions(request: EmulatorRequest): void {
-    this.cancel?.();
+    cancel?.();
     const shared = (request.params['options'] ?? {}) as Shared & { chooserTitle?: string };
-    this.cancel = openPopup(shared.chooserTitle, (app) => {
+    cancel = openPopup(shared.chooserTitle, (app) => {
       if (app) openNetwork(shareAddress(app, shared));
       request.setResult({ completed: app !== '', app });
     });

@@ -14,7 +14,7 @@ test.each<[Network, Shared, string]>([
     { files: ['f1', 'f2'], message: 'm\ud800' },
     '/shareArticle?mini=true&url=f1&summary=m%EF%BF%BD',
   ],
-  ['linkedin', { url: 'u', files: ['f'] }, '/shareArticle?mini=true&url=u'],
+  ['linkedin', { url: 'u', files: ['f'], message: null }, '/shareArticle?mini=true&url=u'],
   ['googleplus', both, '/share?url=https://club.it/%C3%A8?a=1&b'],
 ])('%s %j', (network, shared, address) => {
   expect(shareAddress(network, shared)).toMatch(/^https:\/\/[\w.]+\//);

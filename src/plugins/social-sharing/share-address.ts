@@ -8,13 +8,14 @@ export const networks = {
 export type Network = keyof typeof networks;
 
 export interface Shared {
-  message?: string;
-  url?: string;
-  files?: string[];
+  message?: string | null;
+  url?: string | null;
+  files?: string[] | null;
 }
 
 /** The signs that have a meaning in addresses stay as they are, so an "&" ends what the network gets. */
-const encoded = (text = ''): string => encodeURI(text.replace(/[\ud800-\udfff]/gu, '\ufffd'));
+const encoded = (text?: string | null): string =>
+  encodeURI(`${text || ''}`.replace(/[\ud800-\udfff]/gu, '\ufffd'));
 
 /** The network's page on which somebody shares a link, or else the first file, with a message. */
 export function shareAddress(network: Network, { message: text, url, files }: Shared): string {

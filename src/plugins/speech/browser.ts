@@ -119,9 +119,9 @@ const recordOf = ({
 });
 
 function speakOut(request: EmulatorRequest): void {
-  const { text = '', locale, rate, voice: name } = request.params['msg'] ?? {};
+  const { text, locale, rate, voice: name } = request.params['msg'] ?? {};
   speechSynthesis.cancel();
-  const utterance = new SpeechSynthesisUtterance(text);
+  const utterance = new SpeechSynthesisUtterance(text || '');
   const voice = name && speechSynthesis.getVoices().find((one) => one.name === name);
   if (voice) utterance.voice = voice;
   utterance.lang = voice ? voice.lang : locale || usualLanguage;

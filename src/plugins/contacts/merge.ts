@@ -45,7 +45,8 @@ export function filled(empty: Contact, info: Contact): Contact {
 /** Changes and adds what the app names; nothing is ever removed. */
 export function changed(contact: Contact, info: Contact): Contact {
   const result = { ...contact };
-  if (info['name']) result['name'] = { ...(info['name'] as Entry) };
+  // The phone makes the name that it shows of the new one.
+  if (info['name']) Object.assign(result, { name: { ...(info['name'] as Entry) }, displayName: null });
   for (const key of ['nickname', 'birthday']) if (key in info) result[key] = info[key] ?? null;
   for (const [list, keys] of Object.entries(lists)) {
     if (info[list]) result[list] = changedList(contact[list], info[list] as Entry[], keys);

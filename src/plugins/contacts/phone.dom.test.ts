@@ -87,6 +87,7 @@ test('a change adds and replaces, and never removes', async () => {
       {
         id: '1',
         name: { givenName: 'Ada' },
+        displayName: null,
         nickname: null,
         phoneNumbers: [number('a', '2'), { ...number(null, '4'), type: 'work' }],
         addresses: [

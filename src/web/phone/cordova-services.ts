@@ -95,6 +95,16 @@ const beaconReports: Record<BeaconReport, string> = {
 /** Adds to a plugin's operations those that have a form of their own. */
 const withOwn = <T extends object>(rest: T, own: Partial<T>): T => Object.assign(Object.create(rest), own);
 
+const nameParts = ['givenName', 'middleName', 'familyName', 'honorificPrefix', 'honorificSuffix'];
+
+/** Of a contact that the phone has already, the plugin leaves alone what is null or missing. An empty text empties it. */
+function emptied(contact: Contact): Contact {
+  const { id, name, nickname } = contact as { id?: unknown; name?: Contact; nickname?: unknown };
+  if (id === null || id === undefined) return contact;
+  const parts = name && Object.fromEntries(nameParts.map((part) => [part, name[part] ?? '']));
+  return { ...contact, nickname: nickname ?? '', ...(name && { name: { ...name, ...parts } }) };
+}
+
 type TagReport = (event: { type: string }) => void;
 
 /** Who listens for each kind of tag. The plugin ends a kind for everybody, so it has one listener for each. */
@@ -122,27 +132,28 @@ function listenForTags(kind: string, type: string[], report: TagReport): () => v
 }
 
 /** Who waits for the end of a text, in the order in which they are spoken. */
-const speakers: (() => void)[] = [];
+const speakers = new Set<() => void>();
+
+function answerNext(): void {
+  const [next] = speakers;
+  if (next) speakers.delete(next);
+  next?.();
+}
 
 /** An empty text ends all others. The plugin would let it wait for its turn, and never answers for what is cut off. */
 async function speak(message: unknown): Promise<void> {
   const plugin = find('TTS');
-  const { text, cancel } = (typeof message === 'string' ? { text: message } : (message ?? {})) as Record<
-    string,
-    unknown
-  >;
-  if (text === '' || cancel) for (const end of speakers.splice(0)) end();
+  const { text, cancel }: Record<string, unknown> =
+    typeof message === 'string' ? { text: message } : { ...(message as object) };
+  while ((text === '' || cancel) && speakers.size) answerNext();
   if (text === '') return void plugin.stop();
   await new Promise<void>((resolve, reject) => {
-    speakers.push(resolve);
-    // After that, an iPhone answers for the text before.
-    plugin.speak(message).then(
-      () => speakers.shift()?.(),
-      (error: unknown) => {
-        speakers.splice(speakers.indexOf(resolve), 1);
-        reject(error);
-      },
-    );
+    speakers.add(resolve);
+    // Once one was cut off, an iPhone tells the end of each text as that of the one before.
+    plugin.speak(message).then(answerNext, (error: unknown) => {
+      speakers.delete(resolve);
+      reject(error);
+    });
   });
 }
 
@@ -199,7 +210,8 @@ export const cordovaServices: PhoneServices = {
     create: () => find(contacts).create(),
     find: (fields, options) => new Promise((ok, fail) => find(contacts).find(fields, ok, fail, options)),
     // The plugin's own operations, on a record that has none: an iPhone can't take them.
-    save: (contact) => new Promise((ok, fail) => find(contacts).create().save.call(contact, ok, fail)),
+    save: (contact) =>
+      new Promise((ok, fail) => find(contacts).create().save.call(emptied(contact), ok, fail)),
     remove: (contact) => new Promise((ok, fail) => (contact as Record<string, Plugin>)['remove'](ok, fail)),
     pick: () => new Promise<Contact>((ok, fail) => find(contacts).pickContact(ok, fail)),
   },

@@ -209,8 +209,10 @@ describeInChromium('the browser sides of plugins', () => {
     });
     const failed = { error: 'Plugin error: see detail in browser log' };
     expect(await ask(page, 'linkedin', 'init', { appId: 'l1' })).toEqual(failed);
-    scripts['https://platform.linkedin.com/in.js'] = 'IN = {}; throw new Error("Wrong key")';
-    expect(await ask(page, 'linkedin', 'init', { appId: 'l1' })).toEqual(failed);
+    for (const broken of ['', 'IN = {}; throw new Error("Wrong key")']) {
+      scripts['https://platform.linkedin.com/in.js'] = broken;
+      expect(await ask(page, 'linkedin', 'init', { appId: 'l1' })).toEqual(failed);
+    }
     scripts['https://platform.linkedin.com/in.js'] = linkedin;
     expect(await ask(page, 'linkedin', 'init', { appId: 'l1' })).toEqual({});
     expect(await login('linkedin')).toEqual({});

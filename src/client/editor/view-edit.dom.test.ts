@@ -1,0 +1,118 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
+import { Client } from '../runtime/namespace.ts';
+import { install } from './install.ts';
+import type { EditMessage, EditProxy } from './messages.ts';
+
+let server: FakeServer;
+let told: EditMessage[];
+const proxy: EditProxy = {
+  appCmd: (messages) => void told.push(...messages),
+  isObjectDraggable: () => 'move',
+  onOpenView() {},
+};
+const frame = (): any => server.frame;
+install();
+
+beforeEach(() => {
+  told = [];
+  vi.useFakeTimers();
+  server = new FakeServer();
+  return () => {
+    frame().setEditMode(false);
+    vi.useRealTimers();
+  };
+});
+
+/** A drag that carries this data. */
+function drag(type: string, target: HTMLElement, data: Record<string, string>): DragEvent {
+  const event = new Event(type, { bubbles: true, cancelable: true }) as DragEvent;
+  const dataTransfer = {
+    types: Object.keys(data),
+    getData: (format: string) => data[format] ?? '',
+    setData: (format: string, value: string) => void (data[format] = value),
+  };
+  Object.assign(event, { dataTransfer });
+  target.dispatchEvent(event);
+  return event;
+}
+
+test('node ids follow the mode, and a press tells the element', () => {
+  server.open({ id: 'box', class: 'Element' }, { id: 'row', class: 'Container' });
+  frame().setEditMode(true, proxy);
+  frame().setPlanMode(true, proxy);
+  frame().setEditMode(true, proxy);
+  expect([nodeOf('box').id, frame().isEditing(), frame().isPlanning()]).toEqual(['dmo_box', true, false]);
+
+  nodeOf('box').dispatchEvent(new MouseEvent('mousedown', { bubbles: true, clientX: 5 }));
+  nodeOf('box').dispatchEvent(new MouseEvent('mouseup', { bubbles: true, clientX: 50 }));
+  nodeOf('row').dispatchEvent(new MouseEvent('mousedown', { bubbles: true, clientX: 5 }));
+  nodeOf('row').dispatchEvent(new MouseEvent('mouseup', { bubbles: true, clientX: 6 }));
+  // A container is told at the click only.
+  expect(told.map(({ c, id, target }: any) => [c, id, target?.id])).toEqual([
+    ['mouseDown', 'box', 'dmo_box'],
+    ['mouseUp', undefined, undefined],
+    ['mouseDown', 'row', undefined],
+    ['mouseUp', undefined, undefined],
+  ]);
+
+  frame().setEditMode(false, proxy);
+  expect([nodeOf('box').id, frame().isEditing()]).toEqual(['box', false]);
+  told.length = 0;
+  nodeOf('box').dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+  expect(told).toEqual([expect.objectContaining({ c: 'mouseMove', readOnly: true })]);
+});
+
+test('a selected element shows with the pages and the hidden ones around it, until it is no more', () => {
+  const inner = { id: 'inner', class: 'Element' };
+  const hidden = { id: 'hidden', class: 'Container', visible: false, children: [inner] };
+  server.open({
+    id: 'pages',
+    class: 'AltContainer',
+    selectedPage: 0,
+    children: [
+      { id: 'first', class: 'Container' },
+      { id: 'second', class: 'Container', children: [hidden] },
+    ],
+  });
+  frame().setEditMode(true, proxy);
+  elementOf('inner').hilightObj!(true);
+  const state = (): unknown[] => [
+    Reflect.get(elementOf('pages'), 'selectedPage'),
+    elementOf('hidden').visible,
+    document.querySelectorAll('.hilightClass').length,
+  ];
+  expect(state()).toEqual([1, true, 1]);
+  frame().clearHilight();
+  expect(state()).toEqual([1, false, 0]);
+});
+
+test('a planned widget takes others beside it and parts in its zones', () => {
+  frame().setPlanMode(true, proxy);
+  const widget = { id: 'a', class: 'Element', wlvl: 1, pldrga: '{"left":true,"self":true}' };
+  const zones = '[{"id":"","self":true},{"id":"z","tag":"section"}]';
+  server.open(widget, { id: 'b', class: 'Element', wlvl: 1, pldrp: zones });
+  vi.advanceTimersByTime(15);
+  server.send({ obj: 'b', id: 'updateElement', cnt: { pldrp: zones } });
+  const around = elementOf('a').planExtObj!;
+  expect([...around.children].map(({ id }) => id)).toEqual(['pl_d_l_a', nodeOf('a').id]);
+  expect(nodeOf('b').querySelectorAll('section.plan_drop_target_sub')).toHaveLength(1);
+
+  frame().setPlanMode(true, proxy); // the screen has come meanwhile
+  const data: Record<string, string> = {};
+  drag('dragstart', nodeOf('b'), data);
+  const side = document.getElementById('pl_d_l_a')!;
+  expect(drag('dragover', side, data).defaultPrevented).toBe(true);
+  drag('drop', side, data);
+  drag('drop', document.getElementById('pl_d_r_b')!, data);
+  drag('drop', nodeOf('b').querySelector('section')!, { secondarywidgetdrag: 'new' });
+  nodeOf('b').click();
+  expect(
+    told.map(({ c, drag: dragged, drop, pos, zone, id }: any) => [c, dragged ?? id, drop, pos ?? zone]),
+  ).toEqual([
+    ['dropMainWidget', 'dmo_b', 'a', 'l'],
+    ['dropSecondaryWidget', 'new', 'b', 'z'],
+    ['selectWidget', 'dmo_b', undefined, undefined],
+  ]);
+  expect(Client.eleMap['editm']).toBeDefined();
+});

@@ -135,7 +135,7 @@ async function plugins(given) {
 }
 
 /** Pages that show the app in a frame, by their addresses, and the folders of their sources. */
-const toolPages = { design: 'design' };
+const toolPages = { design: 'design', 'preview/preview': 'preview' };
 
 /** Pages for whoever works on apps or widgets. */
 async function tools(given) {

@@ -135,7 +135,7 @@ async function plugins(given) {
 }
 
 /** Pages that show the app in a frame, by their addresses, and the folders of their sources. */
-const toolPages = { design: 'design', 'preview/preview': 'preview' };
+const toolPages = { design: 'design', 'preview/preview': 'preview', testautoPreview: 'recorder' };
 
 /** Pages for whoever works on apps or widgets. */
 async function tools(given) {
@@ -143,6 +143,7 @@ async function tools(given) {
   await write(out('www', 'widgets.js'), widgets.text);
   for (const page of ['widgets', 'chat'])
     await cp(`src/tools/widgets/${page}.html`, out('www', `${page}.html`));
+  await write(out('www', 'marks.css'), await styleSheet('src/tools/host/marks.css', minify));
   for (const [address, tool] of Object.entries(toolPages)) {
     const source = `src/tools/${tool}/${tool}`;
     const script = await pageScript([`tools/${tool}/page`], { first: loader, minify });

@@ -60,6 +60,16 @@ export class AppFrame {
     else setTimeout(() => this.ready(code), again);
   }
 
+  /** Lets the app show the marks that the page sets on its elements. */
+  loadMarks(): void {
+    const { document } = this.window!;
+    if (document.getElementById('tool-marks')) return;
+    const address = new URL('marks.css', document.baseURI).href;
+    const link = Object.assign(document.createElement('link'), { id: 'tool-marks', rel: 'stylesheet' });
+    link.href = address;
+    document.head.append(link);
+  }
+
   show({ width, height }: DeviceSize): void {
     const { style } = this.node;
     style.width = width ? `${width}px` : '100%';

@@ -1,4 +1,5 @@
 import type { EditMessage, EditProxy } from '../../client/editor/messages.ts';
+import { TestRunner } from './runner.ts';
 
 /**
  * Stands in for the design environment: it opens the app in a frame, switches the view editor's modes, selects what is
@@ -73,6 +74,8 @@ async function change(mode: string): Promise<void> {
 }
 
 for (const button of modes) button.addEventListener('click', () => void change(button.dataset['mode']!));
+for (const button of document.querySelectorAll<HTMLElement>('[data-test]'))
+  button.addEventListener('click', () => void new TestRunner(button.dataset['test'] as 'r' | 'sbs'));
 document.querySelector('#tool')!.addEventListener('dragstart', (event) => {
   (event as DragEvent).dataTransfer!.setData('tooldrop', 'button');
 });

@@ -141,6 +141,33 @@ test('a rule that changes more than it was asked reaches everybody', async () =>
   rules.onSave = undefined;
 });
 
+test('a phone tells the cloud only what its own rules have changed', async () => {
+  const phone = await world.phone('part');
+  await inStep(phone);
+  Team.schema.optimisticLocking = true;
+  const [known, unknown] = ['known', 'unknown'].map((Name) => create(Team, world.cloud, { Name, Points: 5 }));
+  await save(known!);
+  await save(unknown!);
+  await expect.poll(async () => (await contents(phone.session)).join()).toContain('unknown');
+  const gone = await at(phone, unknown!);
+  gone.syncChanges = false;
+  gone.deleted = true;
+  await save(gone);
+  rules.onSave = (doc, { phase }) => {
+    if (phase === 'beforeSave' && doc.app === phone.session && doc.Name === 'Known') doc.Points = 7;
+  };
+  known!.Name = 'Known';
+  known!.Points = 6;
+  await save(known!);
+  unknown!.Name = 'Unknown';
+  await save(unknown!);
+  await expect.poll(async () => (await at({ session: world.cloud }, known!)).Points).toBe(7);
+  expect(await at(phone, unknown!)).toMatchObject({ Name: 'Unknown' });
+  expect(await at({ session: world.cloud }, unknown!)).toMatchObject({ Name: 'Unknown', Points: 5 });
+  rules.onSave = undefined;
+  Team.schema.optimisticLocking = false;
+});
+
 test('a message that is numbered early and committed late reaches the phone', async () => {
   const phone = await world.phone('patient');
   await inStep(phone);

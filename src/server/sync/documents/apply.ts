@@ -9,7 +9,7 @@ import { phoneGate } from '../phone-gate.ts';
 import { storeFor } from '../store.ts';
 import { topicsMatches } from '../topics.ts';
 import type { SyncDO } from './plugin.ts';
-import { contentOf, isSynchronized, read, readVariation, topicsOf, type Variation } from './variations.ts';
+import { isSynchronized, read, readVariation, topicsOf, valuesOf, type Variation } from './variations.ts';
 
 /**
  * Puts received changes into the own database: one after the other, up to a hundred in one transaction. One that fails is
@@ -223,6 +223,8 @@ class Batch {
           doc.setOriginalValue(name, read(property, old, app));
       }
       if (!doc.isModified(0)) return true;
+      // A change holds only some values. What else the document has here is no news for the cloud.
+      if (isPhone) doc.syncVariation = { ...message, body: { dna, stt, cnt: valuesOf(doc) } satisfies Variation };
     }
     if (!(yield* doc.validate({ reason: 'sync', childLevel: 0 }))) return false;
     const options = { revalidate: false, childLevel: 0 };
@@ -236,8 +238,7 @@ class Batch {
       const doc = yield* this.#open(dna);
       if (!doc.loaded) return { class: id, body: { dna, stt: 'D' } satisfies Variation };
       const topics = yield* topicsOf(doc, '*');
-      doc.intProps.inserted = true; // so that all of it counts as new
-      const message: SyncMessage = { class: id, topics, body: { dna, stt: 'I', cnt: contentOf(doc) } };
+      const message: SyncMessage = { class: id, topics, body: { dna, stt: 'I', cnt: valuesOf(doc) } };
       const options = { match: topics !== undefined && topicsMatches(topics, sync.topics) };
       yield* sync.fireOnMessageFiltering(message, options);
       return options.match ? message : undefined;

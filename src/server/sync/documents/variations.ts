@@ -47,26 +47,28 @@ const written = (property: DocumentProperty, value: unknown, app: Session | unde
 export const read = (property: DocumentProperty, value: unknown, app: Session | undefined): unknown =>
   value && travelsAsText(property) ? property.stringToValue(value, undefined, app) : value;
 
-/** What has changed of a document; of a new one, everything. `isNews` leaves out more. */
-export function contentOf(
-  doc: Document,
-  isNews: (name: string, value: unknown) => boolean = () => true,
-): Row {
+/**
+ * What has changed of a document; of a new one, everything.
+ * @param before the values that count as known, instead of those that the document had
+ */
+export function contentOf(doc: Document, before?: Row): Row {
   const { schema, app, inserted } = doc;
+  const isWhole = inserted && !before;
   const content: Row = {};
   for (const property of schema.properties) {
     if (!property.synchronize) continue;
     const { name } = property;
-    const [value, original] = [doc.getProp(name) as unknown, doc.getOriginalValue(name) as unknown];
-    if (!inserted && compareValues(value ?? null, original ?? null)) continue;
-    const text = written(property, value, app);
-    if (!isNews(name, text)) continue;
-    content[name] = text;
-    if (schema.optimisticLocking && property.isComparable())
-      content[`${name}_old`] = inserted ? null : written(property, original, app);
+    const value = written(property, doc.getProp(name), app);
+    const old = isWhole ? null : before ? before[name] : written(property, doc.getOriginalValue(name), app);
+    if (!isWhole && compareValues(value, old)) continue;
+    content[name] = value;
+    if (schema.optimisticLocking && property.isComparable()) content[`${name}_old`] = old;
   }
   return content;
 }
+
+/** All values that travel, changed or not. */
+export const valuesOf = (doc: Document): Row => contentOf(doc, {});
 
 // ---- Making them ----
 
@@ -112,8 +114,7 @@ export function* record(plugin: SyncDO, doc: Document): Waiting<boolean> {
   const message: SyncMessage = { class: plugin.id, ttl: plugin.maxAge * 86_400, topics, body };
   if (received && plugin.sync.isClientProxy()) {
     // The cloud has it. It learns only what the phone's own rules have changed besides.
-    const asked = (received.body as Variation).cnt ?? {};
-    const more = deleted ? {} : contentOf(doc, (name, value) => !compareValues(asked[name], value));
+    const more = deleted ? {} : contentOf(doc, (received.body as Variation).cnt);
     if (!Object.keys(more).length) return true;
     message.body = { ...body, stt: 'U', cnt: more };
   } else if (received) {

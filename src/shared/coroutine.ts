@@ -91,6 +91,9 @@ export function settled<T>(promise: Promise<T>): Generator<unknown, T, T> {
   });
 }
 
+/** Lets other work come in between. */
+export const breathe = (): Generator<unknown, void, any> => wait<void>((resume) => nextTurn(() => resume()));
+
 type ResultsOf<W extends readonly Waiting<unknown>[]> = {
   -readonly [I in keyof W]: W[I] extends Waiting<infer T> ? T : never;
 };

@@ -1,5 +1,4 @@
-import { wait } from '../../shared/coroutine.ts';
-import { nextTurn } from '../../shared/next-turn.ts';
+import { breathe } from '../../shared/coroutine.ts';
 import { htmlDecode } from '../core/text/html.ts';
 import type { Row } from '../database/model/query.ts';
 import type { Document } from '../documents/document.ts';
@@ -15,8 +14,6 @@ import { nullMarker, stringToValue } from './values.ts';
 
 /** As many are done before others get their turn. */
 const batch = 100;
-
-const breathe = (): Generator<unknown, void, any> => wait<void>((resume) => nextTurn(() => resume()));
 
 /** True when the server reported no errors of its own. What could not be saved here is in `errList` afterwards. */
 export function* processAndSave(

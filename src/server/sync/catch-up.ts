@@ -1,4 +1,4 @@
-import { run, wait, type Waiting } from '../../shared/coroutine.ts';
+import { breathe, run, wait, type Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
 import type { SyncContents } from '../../shared/wire/sync-envelope.ts';
 import { messageTypes } from '../../shared/wire/sync-envelope.ts';
@@ -129,7 +129,7 @@ function* sendSome(
   });
   sync.perfLog.diffQuery(handler, start);
   for (const [i, message] of messages.entries()) {
-    if (i) yield* wait<void>((resume) => nextTurn(() => resume())); // other work comes in between
+    if (i) yield* breathe();
     if (!isPresent(sync, handler, course)) return;
     if (sync.isServer) yield* sendToPhone(sync, handler, message);
     else yield* sendToCloud(sync, course, message);

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Sync } from '../../src/server/sync/channel.ts';
+import { Sync } from '../../src/server/sync/channel.ts';
 import { outcome } from '../setup/waiting.ts';
 import { wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
@@ -41,6 +41,23 @@ test('a stored message reaches everybody once, also a phone that was away; its s
   two.cut();
   await outcome((world.cloud.sync as Sync).sendMessage({ ttl: 3600, topics: '*', body: 'next' }));
   await expect.poll(() => atTwo).toEqual(['kept', 'next']);
+});
+
+test('an app may do itself what the channel does with an envelope, or when the link is gone', async () => {
+  const phone = await world.phone('own');
+  await inStep(phone);
+  const { sync } = phone;
+  const done: unknown[] = [];
+  sync.handleProxyMessage = ({ cnt }) => void done.push(cnt.params.body);
+  sync.connectionClosed = () => {
+    done.push(sync.connectionStatus, sync.lastMessageSent.get('DO'));
+    Sync.prototype.connectionClosed.call(sync);
+  };
+  await outcome((world.cloud.sync as Sync).sendMessage({ topics: '*', body: 'live' }));
+  await expect.poll(() => done).toEqual(['live']);
+  phone.cut();
+  await expect.poll(() => done).toEqual(['live', 'disconnected', 1]);
+  await expect.poll(() => sync.connectionStatus).toBe('connected');
 });
 
 test('both ends have the log of a connection, and the phone hands it to the analytics', async () => {

@@ -58,6 +58,13 @@ export function forget(sync: Sync): void {
   for (const course of courses) course.end();
 }
 
+/** What fails here begins anew with the next connection. */
+export function follow(handler: string, work: Waiting<void>): void {
+  run(work, (_, error) => {
+    if (error) log('WARN', `Stored messages: ${String(error)}`, 'Sync.onProxyMessage', { handler });
+  });
+}
+
 export function storeOf(sync: Sync, handler: string): Database {
   const store = sync.getHandlerDataStore(handler);
   if (!store) throw new Error('dataStore undefined');

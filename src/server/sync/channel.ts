@@ -3,6 +3,7 @@ import { generateUID24 } from '../../shared/ids.ts';
 import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
 import {
   messageTypes,
+  type ReadEnvelope,
   type SyncConnectOutcome,
   type SyncConnectParams,
 } from '../../shared/wire/sync-envelope.ts';
@@ -23,7 +24,7 @@ import { ask } from './events.ts';
 import * as handshake from './handshake.ts';
 import { SyncLog } from './log.ts';
 import * as messages from './messages.ts';
-import { PerformanceLog, type Entries } from './performance.ts';
+import { PerformanceLog, receivePerformance, type Entries } from './performance.ts';
 import { PhoneEnd } from './phone-end.ts';
 import { place } from './place.ts';
 import { SyncPlugin, type MessagesLoading } from './plugin.ts';
@@ -205,6 +206,20 @@ export class Sync implements Link {
       else this.phone.move({ type: 'disconnect' });
     });
   }
+  /** The socket is gone: forgets what belonged to it, and plans the next try. */
+  connectionClosed(): void {
+    this.connectionStatus = statusTypes.disconnected;
+    this.phone.release();
+    this.autoReconnect();
+  }
+  /** Tries again later, each time after twice as long; or gives that up. */
+  autoReconnect(disable = false): void {
+    this.phone.move({ type: disable ? 'give up' : 'plan' });
+  }
+  /** Something was said: a link that need not stand always ends when nothing follows for some time. */
+  autoDisconnect(): void {
+    this.phone.restartIdleTimer();
+  }
   checkConnection(): void {
     if (this.autoConnect !== autoConnectTypes.manual) this.connect();
   }
@@ -243,8 +258,40 @@ export class Sync implements Link {
     for (const { id, params } of this.socketBuffer.splice(0)) this.sendToProxy(id, params);
   }
   onProxyMessage(envelope: SyncEnvelope): void {
-    this.phone.restartIdleTimer();
+    this.autoDisconnect();
     handshake.receive(this, envelope);
+  }
+
+  // ---- What they hold, after it has been read ----
+
+  handleProxyConnect(envelope: ReadEnvelope<'connect'>): void {
+    handshake.connect(this, envelope);
+  }
+  handleProxyConnected({ cnt }: ReadEnvelope<'connected'>): void {
+    handshake.connected(this, cnt.params);
+  }
+  handleProxyDisconnect(_envelope?: ReadEnvelope<'disconnect'>): void {
+    handshake.disconnect(this);
+  }
+  handleProxyMessage({ sid, cnt }: ReadEnvelope<'msg'>): void {
+    messages.receive(this, { ...cnt.params, ...(sid?.febe && { febe: true }) });
+  }
+  handleProxyMessageAcknowledgement({ cnt }: ReadEnvelope<'ack'>): void {
+    catchUp.follow('', catchUp.confirmed(this, cnt.params));
+  }
+  /** On the cloud: the phone says what it has. */
+  handleProxySync({ cnt: { params } }: ReadEnvelope<'sync'>): void {
+    if (this.isServer) catchUp.follow(params.class, catchUp.sendFrom(this, params));
+  }
+  /** On the phone: everything up to a message has come. */
+  handleProxySyncEnd({ cnt: { params } }: ReadEnvelope<'syncEnd'>): void {
+    if (this.isClientProxy()) catchUp.follow(params.class, catchUp.arrived(this, params));
+  }
+  handleProxyTopicsChanged({ cnt }: ReadEnvelope<'topicsChg'>): void {
+    handshake.changeTopics(this, cnt.params.topics);
+  }
+  handleProxyPerformanceLog({ cnt }: ReadEnvelope<'perfLog'>): void {
+    receivePerformance(this, cnt.params);
   }
 
   // ---- Messages ----
@@ -277,6 +324,16 @@ export class Sync implements Link {
   }
   getPerformanceLog(): Entries {
     return this.perfLog.log;
+  }
+
+  /** The last stored message that was sent in this connection, by its plugin's name. */
+  get lastMessageSent(): ReadonlyMap<string, number> {
+    const known = [...this.courses].filter(([, { last }]) => last !== undefined);
+    return new Map(known.map(([handler, { last }]) => [handler, last!]));
+  }
+  /** On the phone: those that the cloud has not confirmed, by `uid`. */
+  get messagesToAck(): ReadonlyMap<string, SyncMessage> {
+    return new Map([...this.courses.values()].flatMap(({ unconfirmed }) => [...unconfirmed]));
   }
 
   // ---- Stored messages: of a plugin, or with an empty name of the app ----

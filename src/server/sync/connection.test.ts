@@ -8,12 +8,21 @@ const off: Link = {
 };
 const always: LinkRules = { mayConnect: true, always: true };
 
+/** A connection that is gone has the next try planned before anybody hears of it. */
+function take(from: Link, event: LinkEvent, rules: LinkRules): [Link, LinkEffect[]] {
+  const [link, effects] = step(from, event, rules);
+  const end = effects.findIndex((effect) => effect.do === 'close') + 1;
+  if (!end) return [link, effects];
+  const [next, planned] = step(link, { type: 'plan' }, rules);
+  return [next, effects.toSpliced(end, 0, ...planned)];
+}
+
 /** What has to be done along the way, and where it ends. */
 function walk(events: LinkEvent['type'][], rules = always, from = off): [string, ...string[]] {
   let link = from;
   const done: string[] = [];
   for (const type of events) {
-    const [next, effects] = step(link, { type } as LinkEvent, rules);
+    const [next, effects] = take(link, { type } as LinkEvent, rules);
     link = next;
     done.push(...effects.map(nameOf));
   }
@@ -74,7 +83,7 @@ test('retries wait twice as long each time, and end; an app that sets the time a
   let link = off;
   const waits: number[] = [];
   const fail = (): boolean => {
-    const [next, effects] = step(link, { type: 'failed' }, always);
+    const [next, effects] = take(link, { type: 'failed' }, always);
     link = next;
     const retry = effects.find((effect) => effect.do === 'retry');
     if (retry) waits.push(retry.after);

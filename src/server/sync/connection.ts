@@ -36,11 +36,15 @@ export type LinkEvent =
   | { type: 'late' }
   /** The other end or the network has ended the connection. */
   | { type: 'closed' }
-  | { type: 'disconnect' };
+  | { type: 'disconnect' }
+  /** The connection is gone: time to plan the next try, or no longer to think of any. */
+  | { type: 'plan' }
+  | { type: 'give up' };
 
 export type LinkEffect =
   | { do: 'open' }
   | { do: 'limit greeting' }
+  /** Forgets what belonged to the connection, and plans the next try. */
   | { do: 'close' }
   | { do: 'retry'; after: number }
   | { do: 'stop retrying' }
@@ -61,27 +65,29 @@ const firstRetry = 125;
 const noRetry = { autoReconnectTimeout: undefined, autoReconnectAttempts: undefined };
 const stop: LinkEffect = { do: 'stop retrying' };
 
-function retry(link: Link, { mayConnect, always }: LinkRules): [Link, LinkEffect[]] {
+function plan(link: Link, { mayConnect, always }: LinkRules): [Link, LinkEffect[]] {
   const { autoReconnectTimeout: last } = link;
   if (last === lastRetry) return [{ ...link, ...noRetry }, [stop]];
-  if (!mayConnect || (!always && last === undefined)) return [link, []];
+  if (isOn(link) || !mayConnect || (!always && last === undefined)) return [link, []];
   const next = last === undefined ? firstRetry : last * 2;
   return [{ ...link, autoReconnectTimeout: next }, [{ do: 'retry', after: next }]];
 }
 
+const isOn = ({ connectionStatus: status }: Link): boolean =>
+  status === 'connecting' || status === 'connected';
+
 /** The connection is gone. What waits for it hears of that after the next try has been planned. */
-function gone(link: Link, rules: LinkRules, told: LinkEffect[]): [Link, LinkEffect[]] {
-  const [next, effects] = retry({ ...link, connectionStatus: 'disconnected' }, rules);
-  return [next, [{ do: 'close' }, ...effects, ...told]];
-}
+const gone = (link: Link, told: LinkEffect[]): [Link, LinkEffect[]] => [
+  { ...link, connectionStatus: 'disconnected' },
+  [{ do: 'close' }, ...told],
+];
 
 export function step(link: Link, event: LinkEvent, rules: LinkRules): [Link, LinkEffect[]] {
   const { connectionStatus: status, autoReconnectAttempts: attempts } = link;
-  const isOn = status === 'connecting' || status === 'connected';
   const fresh = { ...link, ...noRetry };
   switch (event.type) {
     case 'connect':
-      if (isOn) return [link, []];
+      if (isOn(link)) return [link, []];
       return [
         {
           ...link,
@@ -96,19 +102,23 @@ export function step(link: Link, event: LinkEvent, rules: LinkRules): [Link, Lin
       return [{ ...link, connectionStatus: 'connected' }, []];
     case 'failed': {
       const { error } = event;
-      return gone(link, rules, [{ do: 'tell', outcome: error ? { error } : { timeout: true, attempts } }]);
+      return gone(link, [{ do: 'tell', outcome: error ? { error } : { timeout: true, attempts } }]);
     }
     case 'late':
-      return gone(fresh, rules, [{ do: 'tell the end' }, { do: 'tell', outcome: { timeout: true } }]);
+      return gone(fresh, [{ do: 'tell the end' }, { do: 'tell', outcome: { timeout: true } }]);
     case 'closed':
     case 'disconnect': {
-      if (!isOn) return [fresh, [stop]];
+      if (!isOn(link)) return [fresh, [stop]];
       const refused: LinkEffect = { do: 'tell', outcome: { error: new Error('Connection refused') } };
       // Who has asked for the end waits for it, and so does who has asked for a connection that never came.
       const told: LinkEffect[] = status === 'connecting' ? [refused] : [];
       if (event.type === 'disconnect' || status === 'connected') told.push({ do: 'tell the end' });
-      const [next, effects] = gone(fresh, rules, told);
+      const [next, effects] = gone(fresh, told);
       return [next, [stop, ...effects]];
     }
+    case 'plan':
+      return plan(link, rules);
+    case 'give up':
+      return [fresh, [stop]];
   }
 }

@@ -3,56 +3,45 @@ import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
 import {
   messageTypes,
   readSyncContent,
+  type ReadEnvelope,
   type SyncConnectOutcome,
   type SyncConnectParams,
+  type SyncContents,
 } from '../../shared/wire/sync-envelope.ts';
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
 import * as catchUp from './catch-up.ts';
 import type { Sync } from './channel.ts';
-import * as messages from './messages.ts';
-import { PerformanceLog, receivePerformance } from './performance.ts';
+import { PerformanceLog } from './performance.ts';
 import { phoneGate } from './phone-gate.ts';
 import { deserializeError, serializeError } from './transport.ts';
 
 /** What arrives on the link, and how its two ends come together. */
 
-export function receive(sync: Sync, { sid, cnt }: SyncEnvelope): void {
+/** The channel's operation for each kind of envelope. */
+const takers = {
+  connect: 'handleProxyConnect',
+  connected: 'handleProxyConnected',
+  disconnect: 'handleProxyDisconnect',
+  msg: 'handleProxyMessage',
+  ack: 'handleProxyMessageAcknowledgement',
+  sync: 'handleProxySync',
+  syncEnd: 'handleProxySyncEnd',
+  topicsChg: 'handleProxyTopicsChanged',
+  perfLog: 'handleProxyPerformanceLog',
+} as const satisfies Record<keyof SyncContents, keyof Sync>;
+
+/** Each takes its own kind; here they are all alike. */
+type Takers = Record<(typeof takers)[keyof SyncContents], (envelope: SyncEnvelope) => void>;
+
+export function receive(sync: Sync, envelope: SyncEnvelope): void {
+  const { cnt } = envelope;
   const content = readSyncContent(cnt);
   if (!content) {
     const kind = String(cnt.id).slice(0, 20);
     return log('WARN', `A message of the link can't be read: ${kind}`, 'Sync.onProxyMessage');
   }
-  switch (content.id) {
-    case 'connect':
-      // A phone can't be told who it is, and needs to say it only once.
-      if (sync.isClientProxy() || (sync.isServer && sync.id === content.params.id)) return;
-      if (cnt.serviceDisabled && !sid.febe)
-        Object.defineProperty(sync, 'serviceDisabled', { value: true, enumerable: true });
-      sync.febe = sid.febe === true;
-      return begin(sync, welcome(sync, content.params));
-    case 'connected':
-      if (sync.isClientProxy() && sync.connectionStatus === 'connecting')
-        begin(sync, accept(sync, content.params));
-      return;
-    case 'disconnect':
-      return sync.isClientProxy() ? sync.phone.move({ type: 'closed' }) : end(sync);
-    case 'msg':
-      return messages.receive(sync, { ...content.params, ...(sid?.febe && { febe: true }) });
-    case 'ack':
-      return follow(sync, '', catchUp.confirmed(sync, content.params));
-    case 'sync':
-      if (sync.isServer) follow(sync, content.params.class, catchUp.sendFrom(sync, content.params));
-      return;
-    case 'syncEnd':
-      if (sync.isClientProxy()) follow(sync, content.params.class, catchUp.arrived(sync, content.params));
-      return;
-    case 'topicsChg':
-      if (sync.isServer) changeTopics(sync, content.params.topics);
-      return;
-    case 'perfLog':
-      return receivePerformance(sync, content.params);
-  }
+  (sync as Takers)[takers[content.id]]({ ...envelope, cnt: { ...cnt, ...content } });
 }
 
 function begin(sync: Sync, work: Waiting<void>): void {
@@ -61,14 +50,16 @@ function begin(sync: Sync, work: Waiting<void>): void {
   });
 }
 
-/** What fails here begins anew with the next connection. */
-function follow(sync: Sync, handler: string, work: Waiting<void>): void {
-  run(work, (_, error) => {
-    if (error) log('WARN', `Stored messages: ${String(error)}`, 'Sync.onProxyMessage', { handler });
-  });
-}
-
 // ---- On the cloud ----
+
+export function connect(sync: Sync, { sid, cnt }: ReadEnvelope<'connect'>): void {
+  // A phone can't be told who it is, and needs to say it only once.
+  if (sync.isClientProxy() || (sync.isServer && sync.id === cnt.params.id)) return;
+  if (cnt.serviceDisabled && !sid.febe)
+    Object.defineProperty(sync, 'serviceDisabled', { value: true, enumerable: true });
+  sync.febe = sid.febe === true;
+  begin(sync, welcome(sync, cnt.params));
+}
 
 /** Makes the session that of a phone. */
 function* welcome(sync: Sync, params: SyncConnectParams): Waiting<void> {
@@ -121,21 +112,26 @@ export function dismiss(sync: Sync): void {
   sync.sendToProxy(messageTypes.disconnect);
 }
 
-/** The phone has left. */
-function end(sync: Sync): void {
-  sync.connectionStatus = 'disconnected';
-  catchUp.forget(sync);
+/** The phone has left, or the cloud has asked this phone to leave. */
+export function disconnect(sync: Sync): void {
+  if (sync.isClientProxy()) return sync.phone.move({ type: 'closed' });
+  sync.connectionClosed();
   sync.fireOnDisconnect();
   sync.isServer = false;
 }
 
-function changeTopics(sync: Sync, topics: unknown): void {
+export function changeTopics(sync: Sync, topics: unknown): void {
+  if (!sync.isServer) return;
   const old = sync.topics;
   sync.topics = topics;
   sync.onTopicsChanged(old);
 }
 
 // ---- On the phone ----
+
+export function connected(sync: Sync, outcome: SyncConnectOutcome): void {
+  if (sync.isClientProxy() && sync.connectionStatus === 'connecting') begin(sync, accept(sync, outcome));
+}
 
 function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waiting<void> {
   const { app } = sync;
@@ -159,8 +155,8 @@ function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waitin
     sync.sessid = sidsrv;
     outcome.success = true;
     sync.sendBuffer();
-    follow(sync, '', catchUp.catchUp(sync));
-    sync.phone.restartIdleTimer();
+    catchUp.follow('', catchUp.catchUp(sync));
+    sync.autoDisconnect();
   }
   yield* sync.fireOnConnect(outcome);
 }

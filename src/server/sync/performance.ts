@@ -132,7 +132,7 @@ export class PerformanceLog {
     return this.side === 'server';
   }
   private lastSent(handler: string): number {
-    return this.sync.courses.get(handler)?.last ?? 1;
+    return this.sync.lastMessageSent.get(handler) ?? 1;
   }
 
   // ---- Both ends ----

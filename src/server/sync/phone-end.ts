@@ -50,7 +50,7 @@ export class PhoneEnd {
           this.#greeting.set(sync.connectionTimeout, () => this.move({ type: 'late' }));
         return;
       case 'close':
-        return this.#close();
+        return sync.connectionClosed();
       case 'retry':
         return this.#retry.set(effect.after, () => {
           // A phone without a network hears when it has one again.
@@ -114,7 +114,8 @@ export class PhoneEnd {
     };
   }
 
-  #close(): void {
+  /** Forgets the connection and what belonged to it. */
+  release(): void {
     const sync = this.#sync;
     const socket = this.#socket;
     this.#socket = undefined;
@@ -137,7 +138,7 @@ export class PhoneEnd {
     if (!this.#socket || !sync.isConnected()) return false;
     const { sessid: sidsrv, appName: appname } = sync;
     this.#socket.send({ sid: { sidcli: place.pageSession(), sidsrv, appname } as object, cnt });
-    this.restartIdleTimer();
+    sync.autoDisconnect();
     return true;
   }
 

@@ -1,4 +1,5 @@
 import { isRecord } from '../record.ts';
+import type { SyncEnvelope } from './parent-message.ts';
 import { readSyncMessage, type SyncMessage } from './sync-message.ts';
 
 /**
@@ -73,6 +74,11 @@ export interface SyncContents {
 export type SyncContent = {
   [I in keyof SyncContents]: { id: I; params: SyncContents[I] };
 }[keyof SyncContents];
+
+/** An envelope of one kind whose content has been read. */
+export type ReadEnvelope<I extends keyof SyncContents> = SyncEnvelope & {
+  cnt: { id: I; params: SyncContents[I] };
+};
 
 const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 const numberOf = (value: unknown): number | undefined =>

@@ -224,7 +224,8 @@ class Batch {
       }
       if (!doc.isModified(0)) return true;
       // A change holds only some values. What else the document has here is no news for the cloud.
-      if (isPhone) doc.syncVariation = { ...message, body: { dna, stt, cnt: valuesOf(doc) } satisfies Variation };
+      if (isPhone)
+        doc.syncVariation = { ...message, body: { dna, stt, cnt: valuesOf(doc) } satisfies Variation };
     }
     if (!(yield* doc.validate({ reason: 'sync', childLevel: 0 }))) return false;
     const options = { revalidate: false, childLevel: 0 };

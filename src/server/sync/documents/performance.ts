@@ -43,7 +43,7 @@ export class DocumentPerformanceLog {
   diffLoadingStartID(): void {
     const { id, sync } = this.syncDO;
     if (!this.#isOn || sync.isClientProxy() || this.baseLog.getDiff(id)['loading']?.endTS) return;
-    const startID = sync.courses.get(id)?.last;
+    const startID = sync.lastMessageSent.get(id);
     this.update({ startID }, { full: false, handler: id, send: 'delayed' });
   }
   diffLoadingEnd(error?: unknown): void {

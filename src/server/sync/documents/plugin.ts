@@ -1,11 +1,20 @@
 import { wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
 import { valueList } from '../../../shared/value-list.ts';
-import { commandTypes } from '../../../shared/wire/document-command.ts';
+import {
+  commandTypes,
+  type LastId,
+  type RemoteCall,
+  type RemoteLoad,
+  type RemoteSave,
+  type ResyncClass,
+  type ResyncRequired,
+} from '../../../shared/wire/document-command.ts';
 import type { SyncConnectOutcome, SyncConnectParams } from '../../../shared/wire/sync-envelope.ts';
 import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { publish } from '../../core/namespace.ts';
 import { Single } from '../../database/connection/single.ts';
 import type { Row } from '../../database/model/query.ts';
+import type { DataMap } from '../../datamap/datamap.ts';
 import type { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
 import type { ChangeRecorder, NotifyOptions } from '../../documents/gateway.ts';
@@ -250,6 +259,9 @@ export class SyncDO extends SyncPlugin {
   /** Puts a received change into the own database; ends when that is done or reported. */
   *handleProxyVariation(message: SyncMessage): Waiting<void> {
     if (this.sync.serviceDisabled) throw new Error(resyncServer.disabled);
+    yield* this.processVariation(message);
+  }
+  *processVariation(message: SyncMessage): Waiting<void> {
     yield* this.inbox.take(message);
   }
   override *settled(): Waiting<boolean> {
@@ -308,7 +320,7 @@ export class SyncDO extends SyncPlugin {
   override *onProxyMessage(message: SyncMessage): Waiting<void> {
     const isPhone = this.sync.isClientProxy();
     if (message.type === 'error') {
-      if (isPhone) failures.hear(this, message);
+      if (isPhone) this.handleProxyError(message);
     } else if (message.type === 'docUpdate') {
       if (isPhone) this.handleDocUpdate(message);
     } else yield* this.handleProxyVariation(message);
@@ -327,6 +339,10 @@ export class SyncDO extends SyncPlugin {
   }
   fireOnError(failure: SyncFailure): void {
     failures.report(this, failure);
+  }
+  /** On the phone: the cloud reports a failure. */
+  handleProxyError(message: SyncMessage): void {
+    failures.hear(this, message);
   }
   /** A line for those who want to know everything. */
   detail(text: string): void {
@@ -348,6 +364,29 @@ export class SyncDO extends SyncPlugin {
   *onCommand(command: unknown, response: CommandResponse): Waiting<unknown> {
     return yield* server.handle(this, command, response) ?? wait(() => {});
   }
+  *handleRemoteLoad(command: RemoteLoad, response: CommandResponse): Waiting<unknown> {
+    return yield* server.hidden(this.app, response, server.load(this, command));
+  }
+  *handleRemoteSave(command: RemoteSave, _response: CommandResponse): Waiting<unknown> {
+    return yield* server.save(this, command);
+  }
+  *handleRemoteCall(command: RemoteCall, response: CommandResponse): Waiting<unknown> {
+    return yield* server.hidden(this.app, response, server.call(this, command));
+  }
+  *handleResyncRequired(command: ResyncRequired, _response: CommandResponse): Waiting<boolean> {
+    return yield* resyncServer.isRequired(this, command);
+  }
+  *handleResyncClass(command: ResyncClass, _response: CommandResponse): Waiting<DataMap<any>> {
+    return yield* resyncServer.nextPage(this, command);
+  }
+  *handleLastId(_command: LastId, _response: CommandResponse): Waiting<number> {
+    return yield* this.getLastId();
+  }
+  /** Asks the app before anything is done; fails when it refuses. With `skip` it has answered itself. */
+  *fireOnRemoteCall(target: unknown, method: string, args: unknown[]): Waiting<server.RemoteCallOptions> {
+    return yield* server.decide(this, target, method, args);
+  }
+
   // ---- Documents that live on the cloud ----
 
   *remoteLoad(coll: Collection<any>, options: LoadOptions): Waiting<Collection<any>> {

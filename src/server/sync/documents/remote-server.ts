@@ -18,7 +18,6 @@ import { ask } from '../events.ts';
 import { phoneGate } from '../phone-gate.ts';
 import { deserializeObject, withState } from '../transport.ts';
 import type { SyncDO } from './plugin.ts';
-import * as resync from './resync-server.ts';
 
 /** The cloud's side: does with documents what the phone's session asks for, as far as the gate lets it. */
 
@@ -46,7 +45,20 @@ function admitted<T>(target: T): T {
   return target;
 }
 
-/** Runs the operation, unless the app's hook has an answer of its own. */
+/** Asks the app about what a phone wants. */
+export function* decide(
+  plugin: SyncDO,
+  target: unknown,
+  method: string,
+  args: unknown[],
+): Waiting<RemoteCallOptions> {
+  const options: RemoteCallOptions = { result: target, skip: false, cancel: false };
+  yield* ask(plugin, 'onRemoteCall', target, method, args, options);
+  if (options.cancel && !options.skip) throw options.error ?? new Error('Remote call canceled server side');
+  return options;
+}
+
+/** Runs the operation, unless the app has an answer of its own. */
 function* unlessAnswered(
   plugin: SyncDO,
   target: unknown,
@@ -54,11 +66,8 @@ function* unlessAnswered(
   args: unknown[],
   operation: () => Waiting<unknown>,
 ): Waiting<unknown> {
-  const options: RemoteCallOptions = { result: target, skip: false, cancel: false };
-  yield* ask(plugin, 'onRemoteCall', target, method, args, options);
-  if (options.skip) return options.result;
-  if (options.cancel) throw options.error ?? new Error('Remote call canceled server side');
-  return yield* operation();
+  const { skip, result } = yield* plugin.fireOnRemoteCall(target, method, args);
+  return skip ? result : yield* operation();
 }
 
 /** Gives nothing for a command of another kind. */
@@ -70,23 +79,23 @@ export function handle(
   const command = readDocumentCommand(given);
   switch (command?.id) {
     case 'remoteLoad':
-      return hidden(plugin.app, response, load(plugin, command));
+      return plugin.handleRemoteLoad(command, response);
     case 'remoteSave':
-      return save(plugin, command);
+      return plugin.handleRemoteSave(command, response);
     case 'remoteCall':
-      return hidden(plugin.app, response, call(plugin, command));
+      return plugin.handleRemoteCall(command, response);
     case 'resyncRequired':
-      return resync.isRequired(plugin, command);
+      return plugin.handleResyncRequired(command, response);
     case 'resyncClass':
-      return resync.nextPage(plugin, command);
+      return plugin.handleResyncClass(command, response);
     case 'lastId':
-      return plugin.getLastId();
+      return plugin.handleLastId(command, response);
   }
   return undefined;
 }
 
 /** Lets out only what the phone's member may see. */
-function* hidden(app: Session, response: CommandResponse, work: Waiting<unknown>): Waiting<unknown> {
+export function* hidden(app: Session, response: CommandResponse, work: Waiting<unknown>): Waiting<unknown> {
   const result = yield* work;
   response.replacer = yield* phoneGate.hiding(app);
   return result;
@@ -94,7 +103,7 @@ function* hidden(app: Session, response: CommandResponse, work: Waiting<unknown>
 
 // ---- Loads ----
 
-function* load(plugin: SyncDO, command: RemoteLoad): Waiting<unknown> {
+export function* load(plugin: SyncDO, command: RemoteLoad): Waiting<unknown> {
   const { app } = plugin;
   const doc = admitted(Document.fromJSON(app, command.doc));
   const { opts, collName } = command;
@@ -163,7 +172,7 @@ function valuesOf(example: Document, lastRow: string): Row {
 // ---- Saves ----
 
 /** Answers with the document, which has the outcome and every error. */
-function* save(plugin: SyncDO, { doc: json, opts }: RemoteSave): Waiting<unknown> {
+export function* save(plugin: SyncDO, { doc: json, opts }: RemoteSave): Waiting<unknown> {
   const { app } = plugin;
   const doc = admitted(Document.fromJSON(app, json, withState));
   const answer = yield* unlessAnswered(plugin, doc, 'save', [opts], function* () {
@@ -179,7 +188,7 @@ function* save(plugin: SyncDO, { doc: json, opts }: RemoteSave): Waiting<unknown
 
 // ---- Calls ----
 
-function* call(plugin: SyncDO, command: RemoteCall): Waiting<unknown> {
+export function* call(plugin: SyncDO, command: RemoteCall): Waiting<unknown> {
   const { app } = plugin;
   const { met } = command;
   const target = admitted(yield* targetOf(app, command)) as DocumentClass | Document;

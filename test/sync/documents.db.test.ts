@@ -5,7 +5,7 @@ import type { Document } from '../../src/server/documents/document.ts';
 import type { SyncFailure } from '../../src/server/sync/documents/failures.ts';
 import { SyncDO } from '../../src/server/sync/documents/plugin.ts';
 import { outcome } from '../setup/waiting.ts';
-import { contents, create, outage, Phone, Rider, rules, save, Team } from './parts.ts';
+import { contents, create, outage, Phone, Rider, rules, save, serviceDisabled, Team } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
 
 const world = useWorld();
@@ -216,20 +216,44 @@ test('a class may choose itself what new phones get', async () => {
   delete (Team.prototype as Partial<Team>).onResyncClient;
 });
 
-test('a phone that was away for too long loses what the cloud no longer has', async () => {
-  const phone = await world.phone('old', { maxMessages: 10 });
+test.each([
+  ['its last change is no longer stored', { body: 1_000_000 }],
+  ['it came before the first change, long ago', { body: 1, ts: new Date(0) }],
+])('a phone that was away for too long loses what the cloud no longer has: %s', async (name, mark) => {
+  const phone = await world.phone(name, { maxMessages: 10 });
   await inStep(phone);
   const gone = create(Team, phone.session, { Name: 'gone' });
   gone.syncChanges = false;
   await save(gone);
   phone.stop();
-  await outcome(phone.sync.updateStoredMessage({ class: 'DO', id: 1, body: 1_000_000 }));
+  await outcome(phone.sync.updateStoredMessage({ class: 'DO', id: 1, ...mark }));
   phone.start({ maxMessages: 10 });
   const own = create(Team, phone.session, { Name: 'own' });
   await save(own);
   phone.cut();
   await sameAsCloud(phone);
   expect(await at({ session: world.cloud }, own)).toMatchObject({ Name: 'own' });
+});
+
+test('a phone that may change nothing keeps its changes until it may, and its link stands', async () => {
+  const phone = await world.phone('disabled');
+  await inStep(phone);
+  const failures: string[] = [];
+  phone.sync.DO.onError = ({ error }) => void failures.push((error as Error).message);
+  serviceDisabled.isOn = true;
+  phone.cut();
+  const team = create(Team, phone.session, { Name: 'Patient' });
+  await save(team);
+  await expect.poll(() => failures).toContain('Sync service is disabled');
+  const { sessid } = phone.sync;
+  team.Points = 1;
+  await save(team);
+  await new Promise((done) => setTimeout(done, 300));
+  expect([phone.sync.sessid, await outcome(phone.sync.DO.storedMessageCount())]).toEqual([sessid, 2]);
+  serviceDisabled.isOn = false;
+  phone.cut();
+  await inStep(phone);
+  expect(await at({ session: world.cloud }, team)).toMatchObject({ Name: 'Patient', Points: 1 });
 });
 
 test('a phone with other tables is refused, and told so once', async () => {

@@ -66,8 +66,14 @@ test('both ends have the log of a connection, and the phone hands it to the anal
   await inStep(phone);
   for (let i = 0; i < 3; i++) await outcome(phone.sync.sendMessage({ ttl: 60, topics: '*', body: i }));
   await expect.poll(() => stored(phone)).toBe(0);
+  await outcome(phone.sync.DO.resyncClass('Sport.Team'));
   phone.cut();
   await expect.poll(() => logSync.mock.calls.length).toBe(1);
+  const fullRun = {
+    startTS: expect.any(Date),
+    endTS: expect.any(Date),
+    classes: { 'Sport.Team': { recordsCount: 0 } },
+  };
   expect(logSync.mock.calls[0]![0]).toMatchObject({
     connectAttempts: 0,
     connectTS: expect.any(Date),
@@ -78,6 +84,6 @@ test('both ends have the log of a connection, and the phone hands it to the anal
         server: { messagesReceived: 3, loading: { endTS: expect.any(Date) } },
       },
     },
-    DO: { full: [{ startTS: expect.any(Date), classes: { 'Sport.Team': { recordsCount: 0 } } }] },
+    DO: { full: [fullRun, { ...fullRun, manual: true }] },
   });
 });

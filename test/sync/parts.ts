@@ -74,6 +74,8 @@ publish('Sport.Rider', Rider);
 let cloudUrl = '';
 /** Set true: the cloud's database can't be reached. */
 export const outage = { isOn: false };
+/** Set true: the host lets phones that connect change nothing. */
+export const serviceDisabled = { isOn: false };
 class CloudDatabase extends Postgres {
   override _openConnection(): ReturnType<Postgres['_openConnection']> {
     return outage.isOn ? Promise.reject(new Error('The database is away')) : super._openConnection();
@@ -156,6 +158,7 @@ place.openSocket = (url, _, events) => {
   return {
     send(envelope) {
       carry(envelope, ({ cnt }) => {
+        if (cnt.id === 'connect' && serviceDisabled.isOn) cnt.serviceDisabled = true;
         if (isOpen) handleSync({ type: 'sync', sid: { sidsrv }, cnt });
       });
     },

@@ -88,11 +88,13 @@ export function receive(sync: Sync, given: SyncMessage): void {
   });
 }
 
-function* handle(sync: Sync, message: SyncMessage): Waiting<void> {
+/** Gives false when the message was not taken and the phone is to keep it. */
+function* handle(sync: Sync, message: SyncMessage): Waiting<boolean> {
   const plugin = sync.pluginOf(message);
-  if (plugin) yield* ask(plugin, 'onProxyMessage', message);
-  else if (sync.isClientProxy()) sync.fireOnMessage(message);
+  if (plugin) return (yield* ask(plugin, 'onProxyMessage', message)) !== false;
+  if (sync.isClientProxy()) sync.fireOnMessage(message);
   else yield* send(sync, message);
+  return true;
 }
 
 /**
@@ -118,9 +120,10 @@ function begin(sync: Sync, message: SyncMessage): void {
   const { uid = '', class: handler = '' } = message;
   const work = new Single();
   inHand.set(uid, work);
-  run(work.run(handle(sync, message)), (_, error) => {
+  run(work.run(handle(sync, message)), (isTaken, error) => {
     inHand.delete(uid);
-    if (!error) return confirm(sync, message);
+    if (isTaken) return confirm(sync, message);
+    if (!error) return;
     log('WARN', `A message of a phone was not taken: ${String(error)}`, 'Sync.onProxyMessage', { handler });
     // The phone keeps it, comes back, and sends it again before those behind it.
     if (sync.getHandlerDataStore(handler)) sync.app.terminate({ force: true });

@@ -24,6 +24,10 @@ export interface UpdateOptions {
 const deepest = 8;
 const isForbidden = (name: string): boolean => name === '__proto__';
 
+/** A part of the log; made anew when the other end has put something else there. */
+export const inner = (owner: Entries, name: string): Entries =>
+  Object.hasOwn(owner, name) && typeof owner[name] === 'object' ? owner[name] : (owner[name] = {});
+
 /** Merges new entries into a log; times are kept as dates, and errors as they travel. */
 export function applyDelta(target: Entries, delta: Entries, depth = 0): void {
   if (depth > deepest) return;
@@ -31,15 +35,11 @@ export function applyDelta(target: Entries, delta: Entries, depth = 0): void {
     if (isForbidden(name)) continue;
     if (value instanceof Error) target[name] = serializeError(value);
     else if (name.endsWith('TS') && value !== null && value !== undefined) target[name] = new Date(value);
-    else if (typeof value === 'object') {
-      if (!isRecord(target[name]) && !Array.isArray(target[name])) target[name] = {};
-      if (value) applyDelta(target[name], value, depth + 1);
-    } else target[name] = value;
+    else if (value === null) target[name] ??= {};
+    else if (typeof value === 'object') applyDelta(inner(target, name), value, depth + 1);
+    else target[name] = value;
   }
 }
-
-const inner = (owner: Entries, name: string): Entries =>
-  Object.hasOwn(owner, name) && typeof owner[name] === 'object' ? owner[name] : (owner[name] = {});
 
 export class PerformanceLog {
   static readonly applyDelta = applyDelta;
@@ -93,7 +93,7 @@ export class PerformanceLog {
   getDiff(handler = '', side: Side = this.side): Entries {
     const section = inner(inner(inner(this.log, handler), 'diff'), side);
     const { loading } = section;
-    return loading && !loading.endTS ? loading : section;
+    return isRecord(loading) && !loading['endTS'] ? loading : section;
   }
   diffLoadingStart(handler: string): void {
     if (!this.isOn) return;
@@ -105,7 +105,10 @@ export class PerformanceLog {
   diffLoadingEnd(handler: string, error?: unknown): void {
     if (!this.isOn) return;
     const section = this.getDiff(handler);
-    if (section['loading']?.endTS || section['endTS']) return;
+    if (!section['loading']?.endTS && !section['endTS']) this.diffEnd(handler, error);
+  }
+  /** Enters the end in what is open; after the loading, in the whole catch-up. */
+  diffEnd(handler: string, error?: unknown): void {
     if (error) this.hasErrors();
     const delta = {
       endTS: new Date(),

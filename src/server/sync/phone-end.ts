@@ -75,7 +75,9 @@ export class PhoneEnd {
   #open(): void {
     const sync = this.#sync;
     const { serverUrl, connectionTimeout } = sync;
-    if (sync.autoReconnectAttempts === undefined) sync.perfLog = new PerformanceLog(sync);
+    // Retries go on with the log of the attempt that has failed, but not with that of a connection that stood.
+    if (sync.autoReconnectAttempts === undefined || sync.perfLog.log['connectedTS'])
+      sync.perfLog = new PerformanceLog(sync);
     sync.perfLog.connectAttempt();
     // A socket that has been given up still reports its end.
     const present =

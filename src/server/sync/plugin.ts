@@ -67,8 +67,8 @@ export class SyncPlugin {
   ): Waiting<void> | void {
     done?.();
   }
-  /** From the other end of the link. A stored message counts as taken when this has ended. */
-  onProxyMessage(_message: SyncMessage): Waiting<void> | void {}
+  /** From the other end of the link. A stored message counts as taken when this has ended, unless with false. */
+  onProxyMessage(_message: SyncMessage): Waiting<boolean | void> | void {}
   /** From another session. */
   handleMessage(_message: SyncMessage): void {}
   /** On the phone: all messages of the cloud up to this one have been dealt with. */

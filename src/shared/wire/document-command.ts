@@ -61,7 +61,8 @@ export interface RemoteCall {
 export interface ResyncRequired {
   id: 'resyncRequired';
   lastId: number;
-  ts?: unknown;
+  /** When the phone had got it. */
+  ts?: Date | undefined;
 }
 
 /** Asks for the rows of a class behind a document. Answered with a data map. */
@@ -80,10 +81,12 @@ export type DocumentCommand = RemoteLoad | RemoteSave | RemoteCall | ResyncRequi
 /** Reads a command from a phone; nothing when this side knows none like it. */
 export function readDocumentCommand(value: unknown): DocumentCommand | undefined {
   if (!isRecord(value)) return undefined;
-  const { id, doc, opts, met, args, filters, collName, lastId, dna } = value;
+  const { id, doc, opts, met, args, filters, collName, lastId, ts, dna } = value;
   if (id === 'lastId') return { id };
   if (id === 'resyncRequired')
-    return Number.isSafeInteger(lastId) ? { id, lastId: lastId as number } : undefined;
+    return Number.isSafeInteger(lastId)
+      ? { id, lastId: lastId as number, ts: typeof ts === 'string' ? new Date(ts) : undefined }
+      : undefined;
   if (id === 'resyncClass') return typeof dna === 'string' ? { id, dna } : undefined;
   if (id === 'remoteCall') {
     const { class: owner } = value;

@@ -1,7 +1,7 @@
 import type { DataMap } from '../../datamap/datamap.ts';
 import { Document } from '../../documents/document.ts';
 import { isDocument } from '../../documents/kinds.ts';
-import { applyDelta, type Entries, type PerformanceLog, type UpdateOptions } from '../performance.ts';
+import { applyDelta, inner, type Entries, type PerformanceLog, type UpdateOptions } from '../performance.ts';
 import { serializeError } from '../transport.ts';
 import type { SyncDO } from './plugin.ts';
 
@@ -50,7 +50,7 @@ export class DocumentPerformanceLog {
     if (!this.#isOn) return;
     const { id } = this.syncDO;
     delete this.baseLog.getDiff(id)['endTS'];
-    this.baseLog.diffLoadingEnd(id, error);
+    this.baseLog.diffEnd(id, error);
   }
 
   // ---- Whole classes ----
@@ -98,13 +98,12 @@ export class DocumentPerformanceLog {
   }
 
   getFullClass(className: string): Entries {
-    const classes = (this.getFull()['classes'] ??= {}) as Record<string, Entries>;
-    return Object.hasOwn(classes, className) ? classes[className]! : (classes[className] = {});
+    return inner(inner(this.getFull(), 'classes'), className);
   }
   /** The run that goes on, or else a new one. */
   getFull(): Entries {
-    const own = (this.baseLog.log[this.syncDO.id] ??= {}) as { full?: Entries[] };
-    const runs = (own.full ??= []);
+    const own = inner(this.baseLog.log, this.syncDO.id);
+    const runs: Entries[] = Array.isArray(own['full']) ? own['full'] : (own['full'] = []);
     const last = runs.at(-1);
     if (last && !last['endTS']) return last;
     const run = {};

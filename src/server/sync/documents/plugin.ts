@@ -1,4 +1,4 @@
-import { wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
+import { run, wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
 import { valueList } from '../../../shared/value-list.ts';
 import {
   commandTypes,
@@ -168,6 +168,7 @@ export class SyncDO extends SyncPlugin {
       return;
     }
     this.isSynchronized = false;
+    this.requestingStoredMessages = undefined;
     if (outcome['skip'] || !this.dataStore) this.log('synchronization skipped');
     else if (outcome.success) this.startSynchronization();
   }
@@ -193,7 +194,7 @@ export class SyncDO extends SyncPlugin {
   private *synchronize(): Waiting<void> {
     while (this.startAgain) {
       this.startAgain = false;
-      if (this.isSynchronizing()) {
+      if (this.resync.running) {
         this.log('full synchronization already in progress');
         this.resync.atEnd = () => this.startSynchronization();
         return;
@@ -205,17 +206,21 @@ export class SyncDO extends SyncPlugin {
         yield* this.requestStoredMessages();
       } catch (error) {
         this.fireOnError({ error });
-        this.retry.set(retryAfter, () => {
-          if (this.sync.connectionStatus === 'connected') this.startSynchronization();
-        });
+        this.tryLater(error);
       }
     }
+  }
+  private tryLater(error: unknown): void {
+    if ((error as Error).message === resyncServer.disabled) return; // it holds for the whole connection
+    this.retry.set(retryAfter, () => {
+      if (this.sync.connectionStatus === 'connected') this.startSynchronization();
+    });
   }
 
   // ---- Whole classes ----
 
   isSynchronizing(): boolean {
-    return this.resync.isRunning;
+    return this.resync.running === 'all';
   }
   *resyncRequired(): Waiting<boolean> {
     this.log('check if a full synchronization is required');
@@ -239,6 +244,11 @@ export class SyncDO extends SyncPlugin {
   *resyncAllClasses(): Waiting<boolean> {
     return yield* this.resync.all();
   }
+  /** Keeps how far the classes have come, in the place of the last change. */
+  *storePartialSync(): Waiting<void> {
+    const { lastSync } = this.resync;
+    if (lastSync) yield* this.sync.setSynchronized(this.id, lastSync);
+  }
   /** Gets one class anew, or what follows a document of it. */
   *resyncClass(classOrDna: string): Waiting<void> {
     yield* this.resync.one(classOrDna);
@@ -257,16 +267,17 @@ export class SyncDO extends SyncPlugin {
     params.topics = yield* topicsOf(doc, params.topics);
   }
   /** Puts a received change into the own database; ends when that is done or reported. */
-  *handleProxyVariation(message: SyncMessage): Waiting<void> {
-    if (this.sync.serviceDisabled) throw new Error(resyncServer.disabled);
+  *handleProxyVariation(message: SyncMessage): Waiting<boolean> {
+    if (this.sync.serviceDisabled) return false; // the phone keeps it until it may send it
     yield* this.processVariation(message);
+    return true;
   }
   *processVariation(message: SyncMessage): Waiting<void> {
     yield* this.inbox.take(message);
   }
   override *settled(): Waiting<boolean> {
     yield* this.inbox.take();
-    return !this.isSynchronizing(); // which keeps its own mark
+    return !this.resync.running; // which keeps its own mark
   }
   override *sendStoredMessages(): Waiting<boolean> {
     if (this.sync.serviceDisabled) throw new Error(resyncServer.disabled);
@@ -278,6 +289,7 @@ export class SyncDO extends SyncPlugin {
       this.requestingStoredMessages = yield* this.getLastId();
     } catch (error) {
       this.perfLog.diffLoadingEnd(error);
+      this.tryLater(error);
       yield* ask(this, 'onSync', { status: 'error', full: false, error });
       return;
     }
@@ -294,7 +306,9 @@ export class SyncDO extends SyncPlugin {
     this.requestingStoredMessages = undefined;
     this.isSynchronized = true;
     this.perfLog.diffLoadingEnd();
-    this.onSync({ status: 'completed', full: false });
+    run(ask(this, 'onSync', { status: 'completed', full: false }), (_, error) => {
+      if (error) this.fireOnError({ error });
+    });
   }
   /** The number of the cloud's last change. */
   *getLastId(): Waiting<number> {
@@ -317,13 +331,13 @@ export class SyncDO extends SyncPlugin {
   // ---- Messages ----
 
   /** From the other end of the link. A phone's word is no reason to show a document to others. */
-  override *onProxyMessage(message: SyncMessage): Waiting<void> {
+  override *onProxyMessage(message: SyncMessage): Waiting<boolean | void> {
     const isPhone = this.sync.isClientProxy();
     if (message.type === 'error') {
       if (isPhone) this.handleProxyError(message);
     } else if (message.type === 'docUpdate') {
       if (isPhone) this.handleDocUpdate(message);
-    } else yield* this.handleProxyVariation(message);
+    } else return yield* this.handleProxyVariation(message);
   }
   override handleMessage(message: SyncMessage): void {
     const { sync } = this;

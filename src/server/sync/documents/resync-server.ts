@@ -20,11 +20,13 @@ function admit({ sync }: SyncDO): void {
 }
 
 /** True when changes that the phone lacks may be gone. */
-export function* isRequired(plugin: SyncDO, { lastId }: ResyncRequired): Waiting<boolean> {
+export function* isRequired(plugin: SyncDO, { lastId, ts }: ResyncRequired): Waiting<boolean> {
   admit(plugin);
   yield* plugin.deleteExpiredMessages();
   const found = yield* plugin.sync.loadMessages(plugin.id, { fromId: lastId, toId: lastId });
-  const options = { resync: !found.length };
+  // Number 1 is no change: the phone came before the first one, and those that followed may have expired.
+  const isOld = lastId === 1 && !(ts && Date.now() - ts.getTime() < plugin.maxAge * 86_400_000);
+  const options = { resync: !found.length || isOld };
   try {
     yield* ask(plugin, 'onResyncRequired', options);
   } catch (error) {

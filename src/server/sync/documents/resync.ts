@@ -40,7 +40,8 @@ export class Resync {
   readonly #plugin: SyncDO;
   /** Set from the decision that a run is needed until its end. */
   lastSync: Progress | undefined;
-  isRunning = false;
+  /** Whether all classes come anew, or one alone. */
+  running: 'all' | 'one' | undefined;
   /** Somebody waits for the end of the run. */
   atEnd: (() => void) | undefined;
   /** The rows that have come of a class, for as long as the app runs; a lost link doesn't end it. */
@@ -54,12 +55,12 @@ export class Resync {
   *all(): Waiting<boolean> {
     const plugin = this.#plugin;
     const { app, sync, perfLog } = plugin;
-    if (this.isRunning) {
+    if (this.running) {
       const reason = 'resyncAllClasses method invoked while full synchronization was already in progress';
       app.dttobj.addWarning('', `SyncDO: ${reason}`);
       return false;
     }
-    this.isRunning = true;
+    this.running = 'all';
     const isManual = !this.lastSync;
     const resumed = this.lastSync?.dna !== undefined;
     const what = 'full synchronization of all classes';
@@ -76,6 +77,7 @@ export class Resync {
     } catch (error) {
       plugin.log(`${what} interrupted because of an error ${sideOf(error)}`, error);
       perfLog.fullEnd(error);
+      if (isManual) plugin.fireOnError({ error }); // else whoever has begun it reports it
       yield* ask(plugin, 'onSync', { status: 'error', full: true, error });
       throw error;
     } finally {
@@ -90,7 +92,7 @@ export class Resync {
   #end(): void {
     const { atEnd } = this;
     this.atEnd = undefined;
-    this.isRunning = false;
+    this.running = undefined;
     if (atEnd) later(this.#plugin.app, atEnd);
   }
 
@@ -111,17 +113,16 @@ export class Resync {
   /** One class alone, from its beginning or behind a document. */
   *one(from: string): Waiting<void> {
     const plugin = this.#plugin;
-    if (this.isRunning) throw new Error('A full synchronization is in progress');
-    this.isRunning = true;
+    if (this.running) throw new Error('A full synchronization is in progress');
+    this.running = 'one';
     try {
-      const id = yield* plugin.getLastId();
       yield* this.#class(from);
-      yield* plugin.sync.setSynchronized(plugin.id, id);
     } finally {
       this.#end();
     }
-    // A row may have come as it was before a change that was here already.
-    yield* plugin.requestStoredMessages();
+    // A row may have come as it was before a change that was here already. The mark has not moved meanwhile.
+    if (plugin.isSynchronized || plugin.requestingStoredMessages !== undefined)
+      yield* plugin.requestStoredMessages();
   }
 
   *#class(from: string): Waiting<void> {
@@ -171,10 +172,8 @@ export class Resync {
     if (isWhole) yield* this.#removeOldRows(last.class, saved);
     else for (const dna of saved) this.#seen?.rows.add(dna);
     const next = isWhole ? undefined : saved.at(-1);
-    if (this.lastSync) {
-      this.lastSync.dna = next ?? classPrefix(last.getDNA());
-      yield* sync.setSynchronized(plugin.id, this.lastSync);
-    }
+    if (this.lastSync) this.lastSync.dna = next ?? classPrefix(last.getDNA());
+    yield* plugin.storePartialSync();
     if (page.length) plugin.onProgress({ class: className, step: total, total });
     plugin.perfLog.fullClassProgress(className, page, start);
     return next;

@@ -100,7 +100,7 @@ export function* record(plugin: SyncDO, doc: Document): Waiting<boolean> {
   }
   const received = doc.syncVariation as SyncMessage | undefined;
   const topics = yield* topicsOf(doc, received ? received.topics : '*');
-  if (topics === undefined) {
+  if (topics === undefined || topics === null) {
     plugin.detail(`variation not stored for document ${doc.getDNA()} because topics is undefined`);
     return false;
   }

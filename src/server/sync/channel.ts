@@ -2,6 +2,7 @@ import { wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { generateUID24 } from '../../shared/ids.ts';
 import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
 import {
+  messagesAtOnce,
   messageTypes,
   type ReadEnvelope,
   type SyncConnectOutcome,
@@ -54,7 +55,6 @@ export class Sync implements Link {
   serverUrl = place.home?.serverUrl ?? '';
   appName = place.home?.appName ?? '';
   autoConnect: number = autoConnectTypes.automatic;
-  maxMessages = 100;
   connectionStatus: Status = statusTypes.disconnected;
   autoReconnectTimeout: number | undefined;
   autoReconnectAttempts: number | undefined;
@@ -98,6 +98,7 @@ export class Sync implements Link {
 
   private isOn = false;
   private store: Database | undefined;
+  private atOnce = 100;
 
   constructor(app: Session) {
     this.app = app;
@@ -150,6 +151,14 @@ export class Sync implements Link {
   private readonly lookAtNetwork = (changes: readonly Change[]): void => {
     if (changes.some(({ name }) => name === 'networkState')) this.checkConnection();
   };
+
+  /** Stored messages in one load, and documents in one page. Both ends must agree on when one is full. */
+  get maxMessages(): number {
+    return this.atOnce;
+  }
+  set maxMessages(count: number) {
+    this.atOnce = messagesAtOnce(count);
+  }
 
   /** Where messages without a plugin are kept: a database of the session, or the name of its class. */
   get dataStore(): Database | undefined {

@@ -21,7 +21,7 @@ function cloudEnd(): Sync {
     isClientProxy: () => false,
     sendToProxy: vi.fn(),
     lastMessageSent: new Map(),
-    plugins: [{ id: 'DO' }],
+    pluginOf: ({ class: id }: { class?: string }) => (id ? sync.DO : undefined),
   } as unknown as Sync & { perfLog: PerformanceLog; DO: Partial<SyncDO> };
   sync.perfLog = new PerformanceLog(sync);
   const DO = { id: 'DO', sync, isSynchronizing: () => false } as unknown as SyncDO;

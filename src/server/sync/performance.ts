@@ -167,9 +167,9 @@ export function receivePerformance(sync: Sync, updates: readonly PerformanceUpda
   for (const { delta, options } of updates) {
     const { send: _, ...told } = options as UpdateOptions;
     const { handler } = told;
-    if (handler && !sync.plugins.some(({ id }) => id === handler)) continue;
+    const plugin = sync.pluginOf({ class: handler }) as { perfLog?: PerformanceLog } | undefined;
+    if (handler && !plugin) continue;
     if (told.side !== undefined && told.side !== 'client' && told.side !== 'server') continue;
-    const own = handler === sync.DO.id ? sync.DO.perfLog : sync.perfLog;
-    own.update(delta, told);
+    (plugin?.perfLog ?? sync.perfLog).update(delta, told);
   }
 }

@@ -85,7 +85,7 @@ const numberOf = (value: unknown): number | undefined =>
   Number.isSafeInteger(value) ? (value as number) : undefined;
 
 /** A phone may ask for few messages at a time or for many, but not for none or all. */
-const bounded = (count: unknown): number => Math.min(Math.max(numberOf(count) ?? 100, 1), 1000);
+export const messagesAtOnce = (count: unknown): number => Math.min(Math.max(numberOf(count) ?? 100, 1), 1000);
 
 const readers: { [I in keyof SyncContents]: (params: unknown) => SyncContents[I] | undefined } = {
   connect(params) {
@@ -97,7 +97,7 @@ const readers: { [I in keyof SyncContents]: (params: unknown) => SyncContents[I]
       topics,
       senderId,
       id,
-      maxMessages: bounded(maxMessages),
+      maxMessages: messagesAtOnce(maxMessages),
       connectOptions: isRecord(connectOptions) ? connectOptions : {},
       info,
       ...Object.fromEntries(given.map((name) => [name, textOf(params[name])])),

@@ -202,8 +202,9 @@ export class SyncDO extends SyncPlugin {
       this.log('start synchronization');
       try {
         yield* this.sendStoredMessages();
-        if (yield* this.resyncRequired()) yield* this.resyncAllClasses();
-        yield* this.requestStoredMessages();
+        const isCurrent = !(yield* this.resyncRequired()) || (yield* this.resyncAllClasses());
+        if (isCurrent) yield* this.requestStoredMessages();
+        else this.startAgain = true; // the app has begun a run of its own meanwhile
       } catch (error) {
         this.fireOnError({ error });
         this.tryLater(error);

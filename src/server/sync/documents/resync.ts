@@ -172,8 +172,10 @@ export class Resync {
     if (isWhole) yield* this.#removeOldRows(last.class, saved);
     else for (const dna of saved) this.#seen?.rows.add(dna);
     const next = isWhole ? undefined : saved.at(-1);
-    if (this.lastSync) this.lastSync.dna = next ?? classPrefix(last.getDNA());
-    yield* plugin.storePartialSync();
+    if (this.running === 'all') {
+      this.lastSync!.dna = next ?? classPrefix(last.getDNA());
+      yield* plugin.storePartialSync();
+    }
     if (page.length) plugin.onProgress({ class: className, step: total, total });
     plugin.perfLog.fullClassProgress(className, page, start);
     return next;
@@ -193,7 +195,7 @@ export class Resync {
     const doc = documentOf(this.#plugin.app, className);
     const some = yield* this.#rowsHere(doc.class, 1);
     this.#seen = some.length ? { prefix: classPrefix(doc.getDNA()), rows: new Set() } : undefined;
-    if (this.lastSync) this.lastSync.hadRows = some.length > 0;
+    if (this.running === 'all') this.lastSync!.hadRows = some.length > 0;
   }
 
   *#removeOldRows(documentClass: DocumentClass, lastOnes: readonly string[]): Waiting<void> {

@@ -256,6 +256,23 @@ test('a phone that may change nothing keeps its changes until it may, and its li
   expect(await at({ session: world.cloud }, team)).toMatchObject({ Name: 'Patient', Points: 1 });
 });
 
+test('a phone that could not ask for the changes of others asks again while its link stands', async () => {
+  const phone = await world.phone('again');
+  await inStep(phone);
+  const { DO } = phone.sync;
+  const ended: string[] = [];
+  DO.onSync = function* ({ status }) {
+    if (!(yield* DO.storedMessageCount())) ended.push(status);
+  };
+  DO.getLastId = () => {
+    delete (DO as Partial<SyncDO>).getLastId;
+    throw new Error('Not now');
+  };
+  phone.cut();
+  await expect.poll(() => ended, { timeout: 20_000 }).toEqual(['error', 'started', 'completed']);
+  expect(DO.isSynchronized).toBe(true);
+});
+
 test('a phone with other tables is refused, and told so once', async () => {
   const phone = await world.phone('older');
   await inStep(phone);

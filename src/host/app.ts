@@ -57,6 +57,8 @@ type Handlers = { [T in FromApp['type']]?: (message: Extract<FromApp, { type: T 
 export class App {
   readonly name: string;
   readonly folder: string;
+  /** It runs for whoever designs or tests it. */
+  readonly design: boolean;
   readonly sessions: Sessions;
   readonly connectors = new Connectors((cnt) => this.#life.send({ type: 'ccm', cnt }));
   readonly #answers: Answers;
@@ -75,6 +77,7 @@ export class App {
   constructor(settings: Settings, database: Database, url: string, places: AppPlaces, times: Patience) {
     const { app, dataDir, design } = settings;
     this.name = app;
+    this.design = design;
     this.folder = path.join(dataDir, 'apps', app);
     this.sessions = new Sessions(settings.sessionsPerAddress);
     this.#answers = new Answers(times.answer);

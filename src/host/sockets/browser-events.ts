@@ -14,19 +14,24 @@ const shellFields = ['uuid', 'webview'];
  * The events that go on to the app process. Before its start a client has nothing to say, and it starts once: a later
  * "onStart" would run the app's start again, for everybody in the session.
  */
-export function fromBrowser(events: readonly UiEvent[], started: boolean): UiEvent[] {
+export function fromBrowser(events: readonly UiEvent[], started: boolean, isDesign = false): UiEvent[] {
   const [first] = events;
   const starts = first !== undefined && isStart(first);
   if (!started && !starts) return [];
-  const allowed = events.filter(isOfPage).map(cleanEvent);
+  const allowed = events.filter((event) => isOfPage(event, isDesign)).map(cleanEvent);
   return starts && !started ? [cleanStart(first), ...allowed] : allowed;
 }
 
 const isStart = ({ obj, id }: UiEvent): boolean => !obj && id === 'onStart';
 
 /** Events without a line in the table are for the app process to judge. */
-const isOfPage = ({ obj, id }: UiEvent): boolean =>
-  ['page', undefined].includes(senderOf(obj ? 'object' : 'session', id));
+function isOfPage({ obj, id }: UiEvent, isDesign: boolean): boolean {
+  const sender = senderOf(obj ? 'object' : 'session', id);
+  return sender === undefined || sender === 'page' || (isDesign && designers.has(sender));
+}
+
+/** While an app is designed, its pages speak for those who run it: only this machine reaches them. */
+const designers = new Set<unknown>(['owner', 'recorder']);
 
 /** Cookies count with any first event, and the other clients would read a `cnt` that is sent on, unchecked. */
 const cleanEvent = ({ obj, id, content, bc, warn }: UiEvent): UiEvent => ({ obj, id, content, bc, warn });

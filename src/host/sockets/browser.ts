@@ -45,7 +45,7 @@ export class Browser implements Client {
       if (events[0]?.id !== 'onTerminate') this.restart();
       return;
     }
-    const allowed = fromBrowser(events, this.#started);
+    const allowed = fromBrowser(events, this.#started, this.#app.design);
     if (this.#started || !allowed.length) {
       this.#app.deliver(session, this, allowed);
       return;

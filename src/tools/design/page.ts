@@ -75,7 +75,7 @@ async function change(mode: string): Promise<void> {
 
 for (const button of modes) button.addEventListener('click', () => void change(button.dataset['mode']!));
 for (const button of document.querySelectorAll<HTMLElement>('[data-test]'))
-  button.addEventListener('click', () => void new TestRunner(button.dataset['test'] as 'r' | 'sbs'));
+  button.addEventListener('click', () => new TestRunner(button.dataset['test'] as 'r' | 'sbs'));
 document.querySelector('#tool')!.addEventListener('dragstart', (event) => {
   (event as DragEvent).dataTransfer!.setData('tooldrop', 'button');
 });

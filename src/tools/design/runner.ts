@@ -16,7 +16,7 @@ const pace = 600;
 
 type RecorderWindow = Window & { setProxy(proxy: Channel, name: string): void };
 type AppWindow = Window & {
-  Client: AppClient & { socket: { emit(message: string, content: object): void } };
+  Client: AppClient & { proxy: Channel; initSocket(sid: string, cid: string): void };
 };
 
 /** The recorder's own events; the session only takes them while a test is on. */
@@ -28,6 +28,7 @@ export class TestRunner {
   readonly #replayed: Step[] | undefined;
   readonly #recorded: Step[] = [];
   readonly #channel: Channel;
+  #line: Channel | undefined;
   #isPlaying = false;
   #errors = 0;
 
@@ -44,10 +45,22 @@ export class TestRunner {
 
   /** To the session, as the app's client would. A test is on as soon as the session has begun. */
   #forward(events: UiEvent[]): void {
-    const { Client } = this.#channel['app'] as AppWindow;
+    this.#line ??= this.#connect(this.#channel['app'] as AppWindow);
     const begins = events[0]?.id === 'onStart';
-    const all = begins ? [...events, { id: 'setTestAuto' }] : events;
-    Client.socket.emit('appmsg', { sid: Client.mainFrame!['sid'], events: all });
+    this.#line.send(null, begins ? [...events, { id: 'setTestAuto' }] : events);
+  }
+  /** A client that was given a channel has opened none of its own. */
+  #connect({ Client }: AppWindow): Channel {
+    const [sid, cid] = ['sid', 'cid'].map((name) => {
+      const { getQueryVariable, getCookie, deleteCookie } = Client.Utils;
+      const id: string = getQueryVariable!(name) ?? getCookie!(name);
+      deleteCookie!(name); // the next page gets its own
+      return id;
+    });
+    Client.initSocket(sid!, cid!);
+    const line = Client.proxy;
+    Client.setProxy(this.#channel);
+    return line;
   }
   #tell(content: TestAutoMessage): void {
     this.#page.postMessage({ type: 'testAutoMsg', content }, location.origin);

@@ -91,11 +91,11 @@ export function openPropertyPopup(options: PropertyPopup, beside: DOMRect): void
     box.addEventListener('change', change);
     list.append(make('label', 'dropdown-test-item btn', box, text));
   }
+  document.body.prepend(popup);
   const preferred = checked.size ? undefined : favourites.find((name) => names.includes(name));
+  // Outside the page a press would change nothing.
   if (preferred) list.children[names.indexOf(preferred)]!.querySelector('input')!.click();
   showCount();
-
-  document.body.prepend(popup);
   const place = placeBeside(document.body.getBoundingClientRect(), beside, popup.getBoundingClientRect());
   popup.style.left = `${place.left}px`;
   popup.style.top = `${place.top}px`;

@@ -1,0 +1,68 @@
+import type { FrameLocator, Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useClubHost } from '../club/host.ts';
+import { describeInChromium } from '../setup/chromium.ts';
+import { cameToRest } from '../setup/ion-browser.ts';
+
+describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }, () => {
+  const club = useClubHost({ DESIGN: 'true' });
+
+  const open = async (design: Page, button: string): Promise<{ page: Page; app: FrameLocator }> => {
+    const opened = design.context().waitForEvent('page');
+    await design.getByRole('button', { name: button }).click();
+    const page = await opened;
+    const app = page.frameLocator('#simulator-iframe');
+    await app.locator('#app-ui').waitFor({ state: 'attached' });
+    await expect.poll(() => page.frames()[1]!.evaluate('Boolean(Client.mainFrame)')).toBe(true);
+    return { page, app };
+  };
+  /** The veil over the app takes the press. */
+  async function pick(page: Page, node: Locator): Promise<void> {
+    const box = (await node.boundingBox())!;
+    await page.mouse.click(box.x + 10, box.y + 10);
+    await page.getByText('Confirm').click();
+  }
+  async function press(page: Page, node: Locator): Promise<void> {
+    await node.waitFor();
+    await cameToRest(page.frames()[1]! as unknown as Page, 400);
+    await node.click();
+  }
+
+  test('keeps what is done and tagged, and shows at the replay whether it is found again', async () => {
+    const design = await club.visit({ viewport: { width: 1000, height: 800 }, locale: 'it-IT' });
+    await design.goto(new URL('client/design.html', club.address).href);
+    const { page, app } = await open(design, 'Record a test');
+    await page.getByText('Start recording').click();
+    await press(page, app.getByText('Login', { exact: true }).locator('visible=true').first());
+    await press(page, app.getByText('Accedi'));
+    await app.locator('ion-alert').waitFor();
+    await cameToRest(page.frames()[1]! as unknown as Page, 400);
+    await page.getByTitle('Pause').click();
+    await pick(page, app.locator('.alert-wrapper'));
+    await pick(page, app.getByRole('heading', { name: 'Login' }));
+    await page.getByTitle('Play').click();
+    await expect.poll(() => app.locator('.markablearea').count()).toBe(0);
+    await page.getByTitle('Stop').click();
+    const closed = page.waitForEvent('close');
+    await page.getByText('Save', { exact: true }).click();
+    await closed;
+
+    const replay = async (): Promise<unknown[]> => {
+      const { page: shown, app: replayed } = await open(design, 'Replay it');
+      await shown.getByText('Start test').click();
+      const marked = replayed.locator('.mark-selected');
+      await marked.first().waitFor();
+      const found = await marked.evaluateAll((nodes) =>
+        nodes.map((node) => node.classList.contains('error')),
+      );
+      const end = shown.locator('#endReplayPopupResults');
+      await end.waitFor();
+      return [...found, await end.innerText()];
+    };
+    expect(await replay()).toEqual([false, false, 'Test executed. 0 errors detected.']);
+    await design.evaluate(() => {
+      localStorage['recorded-test'] = localStorage['recorded-test'].replace('Credenziali', 'Parole');
+    });
+    expect((await replay()).toSorted()).toEqual(['Test executed. 1 error detected.', false, true]);
+  });
+});

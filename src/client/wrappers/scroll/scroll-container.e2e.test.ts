@@ -147,6 +147,24 @@ describeInChromium('a container with a touch scroller', () => {
     );
   });
 
+  test('turns pages that stand side by side', async () => {
+    const pages = ['a', 'b', 'c'].map((id) => ({
+      id,
+      c: 'Container',
+      d: true,
+      s: { flex: '0 0 100%' },
+      t: id,
+    }));
+    const row = { id: 'row', c: 'Container', d: true, s: { display: 'flex' }, children: pages };
+    await show(0, { scrollDirection: 2, snap: true }, [row]);
+    const turnsTo = (id: string): Promise<void> =>
+      page.evaluate((at) => untilTrue(() => nodeOf(at).getBoundingClientRect().left === 0), id);
+    await ask('nextPage');
+    await turnsTo('b');
+    await ask('goToPage', 2, 0);
+    await turnsTo('c');
+  });
+
   test('leaves nothing behind', async () => {
     await show(40, {});
     await swipe(page, [[50, 350], [50, 200], [50, 100]], 10); // prettier-ignore

@@ -19,10 +19,19 @@ export class TouchScroller extends IScroll {
   declare private movement?: object | undefined;
   declare private returns?: boolean;
   declare private isMeasuring?: boolean;
+  declare private contentWidth?: number;
 
   /** The content goes back to its edge by itself. */
   get isReturning(): boolean {
     return Boolean(this.returns && this.isAnimating);
+  }
+
+  /** The content's box is as wide as the frame, whatever stands in it side by side. The library sets this as it measures. */
+  get scrollerWidth(): number | undefined {
+    return this.contentWidth;
+  }
+  set scrollerWidth(width: number) {
+    this.contentWidth = this.options['scrollX'] ? Math.max(width, this.scroller.scrollWidth) : width;
   }
 
   /** Goes to the place, or to the edge before it. */

@@ -17,12 +17,14 @@ describeInChromium('elements that are dragged, resized and dropped on', () => {
   });
   afterAll(() => browser?.close());
 
+  /** 100 px wide and high. */
   const box = (id: string, cn: string, left: number, top: number): ElementConfig => ({
     id,
     c: 'Container',
     cn,
     d: true,
-    s: { position: 'absolute', left: `${left}px`, top: `${top}px`, width: '100px', height: '100px' },
+    s: { position: 'absolute', left: `${left}px`, top: `${top}px`, padding: '50px' },
+    events: ['onClick'],
   });
   /** Shows two boxes, and a third one after the widget. */
   const show = (properties: object): Promise<void> =>

@@ -166,6 +166,7 @@ export class Interactable extends Element implements Record<keyof InteractableOp
     if (this.sets.has(key)) return;
     const set = library(selector, { unique: true });
     this.sets.set(key, { action, selector, set });
+    if (action !== 'drop') set.on(`${action}end`, () => Client.mainFrame.preventClick()); // its release is none
     if (action === 'drag') set.on('dragmove', ({ target, dx, dy }) => moveBy(target, dx, dy));
     if (action === 'resize') {
       set.on('resizemove', (movement) => this.resize(movement));
@@ -212,7 +213,8 @@ export class Interactable extends Element implements Record<keyof InteractableOp
   }
 
   private resize({ target, rect, deltaRect }: Movement): void {
-    Object.assign(target.style, { width: `${rect.width}px`, height: `${rect.height}px` });
+    const size = { width: `${rect.width}px`, height: `${rect.height}px` };
+    Object.assign(target.style, { boxSizing: 'border-box', ...size }); // the library measures whole boxes
     moveBy(target, deltaRect.left, deltaRect.top);
     const edge = (Object.keys(edges) as (keyof typeof edges)[]).find((name) => deltaRect[name]);
     if (edge) this.lastResizeEdge = edges[edge];

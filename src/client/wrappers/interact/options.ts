@@ -25,8 +25,10 @@ function snap(targets: readonly unknown[] = [], grid: LibraryOptions | undefined
   return all.length ? [modifiers.snap({ targets: all })] : [];
 }
 
-const autoScroll = (given: LibraryOptions | undefined): object =>
-  given ? { autoScroll: { ...given, container: nodeOr(given['container']) } } : {};
+const autoScroll = (given: LibraryOptions | undefined): object => {
+  if (given === undefined) return {};
+  return { autoScroll: given ? { ...given, container: nodeOr(given['container']) } : false };
+};
 
 const inertia = (given: boolean | LibraryOptions | undefined): object =>
   given === undefined ? {} : { inertia: typeof given === 'object' ? { enabled: true, ...given } : given };
@@ -48,13 +50,14 @@ function snapToZones(zones: () => HTMLElement[]): object {
   return modifiers.snap({ targets: [nearest], relativePoints: [{ x: 0, y: 0 }] });
 }
 
+/** The library keeps what it was told last, so what has been taken back is told as well. */
 export function dragOptions(given: Given, zones: () => HTMLElement[]): LibraryOptions {
-  const { dragRestriction: restriction, dragAxis: lockAxis, dragIgnoreFrom } = given;
+  const { dragRestriction: restriction, dragAxis, dragIgnoreFrom } = given;
   return {
     ...inertia(given.dragInertia),
     ...autoScroll(given.dragAutoScroll),
-    ...(lockAxis && { lockAxis }),
-    ...(dragIgnoreFrom && { ignoreFrom: selector(dragIgnoreFrom) }),
+    lockAxis: dragAxis || 'xy',
+    ignoreFrom: dragIgnoreFrom ? selector(dragIgnoreFrom) : null,
     modifiers: [
       ...snap(given.dragSnapTargets, given.dragSnapGrid),
       ...(given.dragType === 'drag' ? [snapToZones(zones)] : []),
@@ -64,14 +67,15 @@ export function dragOptions(given: Given, zones: () => HTMLElement[]): LibraryOp
 }
 
 const everyEdge = { top: true, left: true, bottom: true, right: true };
+const noEdge = { top: false, left: false, bottom: false, right: false };
 
 export function resizeOptions(given: Given): LibraryOptions {
-  const { resizeRestriction: outer, resizeEdges: edges = everyEdge, resizeInvert: invert } = given;
+  const { resizeRestriction: outer, resizeEdges: edges, resizeInvert: invert } = given;
   return {
-    edges,
+    edges: edges ? { ...noEdge, ...edges } : everyEdge,
     ...inertia(given.resizeInertia),
     ...autoScroll(given.resizeAutoScroll),
-    ...(invert && { invert }),
+    invert: invert || 'none',
     modifiers: [
       ...(given.resizePreserveAspectRatio ? [modifiers.aspectRatio({ ratio: 'preserve' })] : []),
       ...snap(given.resizeSnapTargets, given.resizeSnapGrid),

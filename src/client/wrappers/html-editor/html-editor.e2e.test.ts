@@ -100,11 +100,15 @@ describeInChromium('the editor of texts', () => {
   });
 
   test('a code becomes a picture, and typing goes on behind it', async () => {
+    const errors: unknown[] = [];
+    page.on('pageerror', (error) => errors.push(error));
     await open({ value: '' });
-    await page.click(area);
+    await send('focus', {});
+    await page.waitForFunction((node) => document.activeElement?.matches(node), area);
     await page.keyboard.type('a :heart: b :no:', { delay: 60 });
     expect(await shown()).toMatch(/^<p>a <img[^>]+alt=":heart:"[^>]+>(&nbsp;| )b :no:/);
     await page.evaluate(() => Client.mainFrame.views[0]!.close());
     expect(await page.evaluate(() => document.getElementById('app-ui')!.innerHTML)).toBe('');
+    expect(errors).toEqual([]);
   });
 });

@@ -74,7 +74,19 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
       if (!this.domObj.contains(relatedTarget as Node | null)) this.onLeave();
     });
     listen(this, document, 'selectionchange' as 'select', () => this.keepRange());
-    owned(this, () => endEditor(this.editor!));
+    owned(this, () => {
+      this.isNew = true;
+      this.valueHasChanged = false;
+      endEditor(this.editor!);
+    });
+  }
+
+  /** The base would take the first field that it finds, which is the one for the markup. */
+  override focus(): void {
+    const { domObj, editor } = this;
+    this.domObj = editor!.showsSource ? editor!.source : editor!.area;
+    super.focus();
+    this.domObj = domObj;
   }
 
   override updateElement(set: PropertySet): void {
@@ -106,6 +118,7 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
     const { editor: old } = this;
     if (old) {
       if (!this.isNew) this.value = this.content();
+      this.isNew = true; // the end of an editor is no change
       endEditor(old);
     }
     const node = document.createElement('div');
@@ -182,6 +195,7 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
   }
 
   replaceSelection(markup: string): void {
+    if (isMasked(this, 'value')) return; // who sees the text tells the new one
     const { area, source, showsSource } = this.editor!;
     if (showsSource) source.setRangeText(markup, source.selectionStart, source.selectionEnd, 'end');
     else {

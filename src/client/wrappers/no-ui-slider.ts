@@ -12,6 +12,7 @@ import { keepTouches } from '../ui/keep-touches.ts';
 import { libraryOptions, type LibraryOptions } from '../ui/library-options.ts';
 import { later, owned } from '../runtime/element/owned.ts';
 import { changeOf, eventOf, reportFault } from '../ui/report.ts';
+import { besideLibrary } from './library-classes.ts';
 
 /** ms between two reports of a handle that is dragged. */
 const pace = 100;
@@ -24,16 +25,13 @@ const properties: PropertyTable<NoUiSlider, Properties> = {
       reportFault(widget, `The slider refuses its options: ${(error as Error).message}`);
     }
   },
-  value(widget, value) {
-    widget.set(value);
+  value({ slider }, value) {
+    slider?.set(value);
   },
   disabled({ domObj }, disabled) {
     domObj.toggleAttribute('disabled', Boolean(disabled));
   },
-  className({ slider, domObj }, names, set) {
-    const own = slider ? [...domObj.classList].filter((name) => name.startsWith('noUi-')) : [];
-    set['className'] = [...own, names].join(' ');
-  },
+  className: besideLibrary('', 'noUi-'),
 };
 
 /** A slider with one or more handles. */
@@ -106,7 +104,10 @@ export class NoUiSlider extends Element implements Record<keyof NoUiSliderOperat
   }
 
   set(value: SliderValue): void {
-    this.slider?.set(value);
+    const { slider } = this;
+    const former = String(slider?.get());
+    slider?.set(value);
+    if (String(slider?.get()) !== former) this.tellUpdate();
   }
   get(cbId: string): void {
     Client.mainFrame.sendEvents([eventOf(this, 'cb', { res: this.slider?.get(), cbId })]);

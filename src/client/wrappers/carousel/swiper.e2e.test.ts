@@ -83,11 +83,16 @@ describeInChromium('a carousel', () => {
       expect(order).toBe('adc');
       await update({ index: 2 });
       expect(await shown()).toBe('c');
+      await send({ obj: 'it', id: 'insertBefore', cnt: { child: slide('a') } });
+      await update({ index: 0 });
+      expect(await shown()).toBe('d');
     }
   });
 
   test('takes new parameters together, and drops what the former ones have left', async () => {
     await show({ effect: 'fade', navigation: true, className: 'mine' });
+    await update({ index: 1 });
+    expect(await told()).toEqual(['it chgProp 1']);
     const made = await page.evaluate(async () => {
       const { swiper: first } = elementOf('it') as unknown as { swiper: object };
       const change = (cnt: object): void => screenServer.send({ obj: 'it', id: 'updateElement', cnt });
@@ -116,6 +121,7 @@ describeInChromium('a carousel', () => {
     expect([isSame, delay, dynamic, perView, ...rest]).toEqual([true, 5000, true, 'auto', 0, '']);
     expect(classes).toMatch(/^swiper-container mine .*vertical/);
     expect(classes).not.toContain('fade');
+    expect(await told()).toEqual(['it chgProp 0']);
     await ask('isAutoplayRunning', 'id');
     await ask('stopAutoplay');
     await ask('isAutoplayRunning', 'id');

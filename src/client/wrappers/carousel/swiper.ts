@@ -4,13 +4,13 @@ import type {
   Swiper as Properties,
   SwiperOperations,
 } from '../../../shared/widgets/wrappers/swiper.ts';
+import type { Insertion } from '../../../shared/wire/element-config.ts';
 import {
   Element,
   type Parent,
   type PropertySet,
   type WidgetDefinition,
 } from '../../runtime/element/element.ts';
-import { pressCounts } from '../../runtime/frame/touches.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
@@ -19,6 +19,7 @@ import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts
 import { owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { soon } from '../../ui/soon.ts';
+import { besideLibrary } from '../library-classes.ts';
 import * as parameters from './parameters.ts';
 
 /** Its loops hold copies of the first and the last slides. */
@@ -46,11 +47,7 @@ const properties: PropertyTable<Swiper, Properties> = {
       reportFault(swiper, `The carousel's options can't be read: ${(error as Error).message}`);
     }
   },
-  className({ domObj }, names, set) {
-    // Those of the library say how the carousel lies.
-    const own = [...domObj.classList].filter((name) => name.startsWith('swiper-container'));
-    set['className'] = [...own, names].filter(Boolean).join(' ');
-  },
+  className: besideLibrary('swiper-container', 'swiper-container-'),
   navigation(swiper, on) {
     const [next, previous] = swiper.control('navigation', on, 'swiper-button-next', 'swiper-button-prev');
     const given = next && parameters.navigation(swiper.parameters, previous!, next);
@@ -124,14 +121,13 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
   override attachEvents(names?: string[]): void {
     this.sendOnChange = takeEvent(names, 'onChange');
     this.sendOnDblclick = takeEvent(names, 'onDblclick');
-    if (takeEvent(names, 'onClick')) {
-      this.domObj.addEventListener('click', (event) => {
-        if (!pressCounts(event, this)) return;
-        const content = { ...(this.saveEvent(event) as object), ...this.placeInImage(event) };
-        Client.mainFrame.sendEvents([eventOf(this, 'onClick', content)]);
-      });
-    }
     super.attachEvents(names);
+  }
+
+  override saveEvent(event?: Event | object): unknown {
+    const record = super.saveEvent(event);
+    const isClick = event instanceof MouseEvent && event.type === 'click';
+    return isClick ? { ...(record as object), ...this.placeInImage(event) } : record;
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
@@ -180,7 +176,8 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
     }
     const swiper = this.makeCarousel();
     this.swiper = swiper;
-    this.told = swiper.realIndex;
+    this.told ??= swiper.realIndex;
+    this.tellChange(); // a new carousel begins anew
     swiper.on('slideChange', () => this.tellChange());
     swiper.on('doubleTap', (_, event) => {
       if (!this.sendOnDblclick) return;
@@ -208,7 +205,7 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
 
   /** Going from a copy to its slide is no change. */
   private tellChange(): void {
-    const { realIndex, activeIndex, previousIndex } = this.swiper!;
+    const { realIndex, activeIndex, previousIndex = this.told! } = this.swiper!;
     if (realIndex === this.told) return;
     this.told = realIndex;
     const events = [changeOf(this, 'index', realIndex)];
@@ -243,8 +240,10 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
     else this.wrapObj.append(node);
     this.copySoon(); // what the slide holds comes after it
   }
-  override onPositionChildObject(_place: number): void {
-    this.readSlides();
+  override insertBefore(content: Insertion): Parent | undefined {
+    const child = super.insertBefore(content);
+    this.readSlides(); // it may stand elsewhere now
+    return child;
   }
   /** Lets the library know the slides and their order, and makes the copies of a loop anew. */
   private readSlides(): void {

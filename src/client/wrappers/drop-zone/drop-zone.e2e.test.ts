@@ -103,6 +103,8 @@ describeInChromium('the drop zone', () => {
     expect(await told('onSuccess')).toContainEqual(['onSuccess', 1, 'uploaded/a.txt']);
     await ask('showFile', 'old.png', 100, 'data:image/png;base64,', { type: 'image/png' });
     expect(await told()).toContainEqual(['onAddFile', 4]);
+    await update({ className: 'mine' });
+    expect(await page.getByText('Here').isVisible()).toBe(false); // there are files
     await update({ clickable: false });
     let opened = false;
     page.once('filechooser', () => (opened = true));

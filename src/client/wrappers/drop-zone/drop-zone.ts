@@ -5,14 +5,15 @@ import type {
 } from '../../../shared/widgets/wrappers/drop-zone.ts';
 import type { EventName } from '../../../shared/widgets/events.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import { pressCounts } from '../../runtime/frame/touches.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { getRESTQueryString } from '../../runtime/requests.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { owned } from '../../runtime/element/owned.ts';
-import { ownClass } from '../../ui/own-class.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { eventOf } from '../../ui/report.ts';
+import { besideLibrary } from '../library-classes.ts';
 import { fileInfo, progressFilter, storedAt } from './files.ts';
 
 /** The library reads most options when it needs them, so they are changed in place. */
@@ -64,7 +65,7 @@ const properties: PropertyTable<DropZone, Properties> = {
     if (address) zone.serverUrl = address;
   },
   headers: nonEmpty('headers'),
-  className: ownClass('dropzone'),
+  className: besideLibrary('dropzone', 'dz-'),
 };
 
 const drags = {
@@ -142,14 +143,17 @@ export class DropZone extends Element implements Record<keyof DropZoneOperations
       const tell = told(id);
       library.on(type, (event: DragEvent) => tell({ event: this.saveEvent(event) }));
     }
+    const hearsClicks = names.includes('onFileClick');
     const [add, click, remove] = [told('onAddFile'), told('onFileClick'), told('onRemoveFile')];
     library.on('addedfile', (file) => {
       this.ids.set(file, ++this.count);
       add({ file: this.infoOf(file) });
       const { previewElement: preview } = file;
-      if (!preview) return;
+      if (!preview || !hearsClicks) return;
       actAsButton(preview);
-      preview.addEventListener('click', () => click({ file: this.infoOf(file) }));
+      preview.addEventListener('click', (event) => {
+        if (pressCounts(event)) click({ file: this.infoOf(file) });
+      });
     });
     library.on('removedfile', (file) => {
       remove({ file: this.infoOf(file) });

@@ -45,11 +45,15 @@ describeInChromium('a chart of the hosted library', () => {
       return charts.drawings.splice(0).map(({ type, rows }) => [type, rows.slice(1)]);
     });
 
-  test('a library that does not come is reported, and asked for again by the next chart', async () => {
+  test('a library that does not come is reported, and asked for again when there is a network', async () => {
     isOnline = false;
     await open({ events: ['onError'] });
+    await update({ data: reset });
     await page.evaluate(() => untilTrue(() => screenServer.received.length));
     expect(await told()).toEqual([['onError', expect.objectContaining({ location: 'constructor' })]]);
+    isOnline = true;
+    await page.evaluate(() => window.dispatchEvent(new Event('online')));
+    await page.evaluate(() => untilTrue(() => globalThis.charts?.drawings.length));
   });
 
   test('what comes before the library is applied in its order', async () => {

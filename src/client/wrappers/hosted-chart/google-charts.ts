@@ -4,12 +4,13 @@ import type {
 } from '../../../shared/widgets/wrappers/google-charts.ts';
 import type { RowDataUpdate, RowReset, RowValues } from '../../../shared/wire/row-data.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import { pressCounts } from '../../runtime/frame/touches.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { changeDesign } from '../../ui/design-tools.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
-import { owned } from '../../runtime/element/owned.ts';
+import { listen, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { applyWholeRows } from '../../ui/rows.ts';
 import { soon } from '../../ui/soon.ts';
@@ -79,6 +80,10 @@ export class GoogleCharts extends Element {
     try {
       this.library = await loadLibrary(version);
     } catch (error) {
+      const stop = listen(this, window, 'online', () => {
+        stop();
+        void this.load(version);
+      });
       return this.notifyError('constructor', error);
     }
     if (Client.eleMap[this.id] !== (this as unknown)) return; // closed meanwhile
@@ -258,7 +263,7 @@ export class GoogleCharts extends Element {
 
   private onSelection(): void {
     const [selected] = this.chart()?.getSelection?.() ?? [];
-    if (!selected) return;
+    if (!selected || !pressCounts()) return;
     this.toldAt = performance.now();
     const { row = null, column = null } = selected;
     if (row !== null && this.reset?.events?.includes('onNavigate')) {

@@ -106,6 +106,7 @@ export class Gmap extends Container implements Record<keyof GmapOperations, unkn
     for (const type of ['touchstart', 'pointerdown'] as const) {
       this.domObj.addEventListener(type, (event) => event.stopPropagation(), { passive: true }); // no swipe of pages
     }
+    this.domObj.dataset['swipe'] = 'x'; // nor with a mouse
     this.parent.appendChildObject(this, this.domObj);
     super.updateElement(rest); // the library asks how large the node is
     this.domObj.id = encodedId(this.id);

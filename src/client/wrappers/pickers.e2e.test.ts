@@ -107,4 +107,23 @@ describeInChromium('pickers of colours and times, and the payment button', () =>
     ]);
     expect((await told()).slice(0, 2)).toEqual([['onPay'], ['onPay']]);
   });
+
+  test("the shell's only form pays to the button that was pressed", async () => {
+    const asked = await page.evaluate(() => {
+      const server = new FakeServer();
+      const sent: unknown[] = [];
+      const post = ({ id, cnt }: { id: string; cnt: { obj?: string } }): number => sent.push([id, cnt.obj]);
+      Object.assign(Client.mainFrame.device, { hasNativeShell: () => true, post });
+      for (const id of ['one', 'two']) server.open({ id, c: 'StripeButton', d: true, amount: 1 } as never);
+      for (const id of ['one', 'one']) nodeOf(id).click();
+      return sent;
+    });
+    expect(asked).toEqual([
+      ['configure', 'one'],
+      ['configure', 'two'],
+      ['configure', 'one'],
+      ['handlerOpen', undefined],
+      ['handlerOpen', undefined],
+    ]);
+  });
 });

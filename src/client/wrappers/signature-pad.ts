@@ -131,6 +131,7 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
   }
 
   private export(format = ''): string {
+    if (format === 'jpeg') return onPaper(this.domObj).toDataURL(types[format]);
     return this.pad!.toDataURL(Object.hasOwn(types, format) ? types[format] : 'image/png');
   }
   private answer(res: unknown, cbId: string): void {
@@ -138,3 +139,14 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
   }
 }
 publish({ SignaturePad });
+
+/** For formats without transparency, which would lay the drawing on black. */
+function onPaper(drawing: HTMLCanvasElement): HTMLCanvasElement {
+  const paper = document.createElement('canvas');
+  const { width, height } = Object.assign(paper, { width: drawing.width, height: drawing.height });
+  const pen = paper.getContext('2d')!;
+  pen.fillStyle = '#fff';
+  pen.fillRect(0, 0, width, height);
+  pen.drawImage(drawing, 0, 0);
+  return paper;
+}

@@ -112,6 +112,9 @@ describeInChromium('small widgets over libraries', () => {
     await ask('get', 'id');
     expect(await told()).toEqual([['onUpdateElementError'], [['cb', '60.00']]]);
     expect(await page.evaluate(() => nodeOf('it').className)).toMatch(/^noUi-target.* mine$/);
+    for (const value of [100, 100]) await ask('set', value);
+    await page.evaluate(() => passTime(120));
+    expect(await told()).toEqual([[['chgProp', '100.00'], 'onUpdate']]);
   });
 
   test('a progress bar goes on from where it is, and tells where it stopped', async () => {
@@ -168,6 +171,16 @@ describeInChromium('small widgets over libraries', () => {
     await update({ penColor: 'blue', minWidth: 0 });
     await ask('isEmpty', 'id');
     expect(await told()).toEqual([[['cb', true]], ['onBegin'], ['onEnd'], [['cb', false]]]);
+    const edge = await page.evaluate(async () => {
+      screenServer.send({ obj: 'it', id: 'toDataUrl', cnt: { params: ['jpeg', 'id'] } });
+      const picture = new Image();
+      picture.src = (screenServer.events().at(-1)!.content as { res: string }).res;
+      await picture.decode();
+      const pen = document.createElement('canvas').getContext('2d')!;
+      pen.drawImage(picture, 0, 0);
+      return [...pen.getImageData(0, 0, 1, 1).data];
+    });
+    expect(edge).toEqual([255, 255, 255, 255]);
     await ask('uploadSignature', 'svg');
     const sent = await form;
     for (const part of [

@@ -1,6 +1,7 @@
 import type { StripeButton as Properties } from '../../shared/widgets/wrappers/stripe-button.ts';
 import { Button } from '../base/button.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { pressCounts } from '../runtime/frame/touches.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { listen } from '../runtime/element/owned.ts';
@@ -41,6 +42,9 @@ const properties: PropertyTable<StripeButton, Properties> = {
   allowRememberMe: setting('allowRememberMe'),
 };
 
+/** The shell has one form in all, which pays to the button that was configured last: this is its id. */
+let configured: string | undefined;
+
 /** A button that takes a card payment: in a phone's shell by its plugin, in a browser by the service's own library. */
 export class StripeButton extends Button {
   declare key?: string;
@@ -54,7 +58,7 @@ export class StripeButton extends Button {
     listen(this, window, 'popstate', () => this.handlerClose());
     this.domObj.addEventListener(Client.mainFrame.isEditing() ? 'dblclick' : 'click', (event) => {
       event.preventDefault();
-      this.handlerOpen({ ...this.settings });
+      if (pressCounts(event, this)) this.handlerOpen({ ...this.settings });
     });
   }
 
@@ -72,6 +76,7 @@ export class StripeButton extends Button {
 
   configure(): void {
     const { id, key } = this;
+    configured = id;
     if (this.askShell('configure', { key, obj: id, id: 'onPay' })) return;
     const { StripeCheckout: checkout } = globalThis as unknown as { StripeCheckout?: Checkout };
     if (!checkout) throw new Error("The payment service's library has not loaded");
@@ -81,6 +86,7 @@ export class StripeButton extends Button {
     });
   }
   handlerOpen(options: CheckoutOptions): void {
+    if (configured !== this.id && Client.mainFrame.device.hasNativeShell()) this.configure();
     if (!this.askShell('handlerOpen', options)) this.handler!.open(options);
   }
   handlerClose(): void {

@@ -12,7 +12,8 @@ declare module 'swiper/swiper-bundle.cjs.js' {
     readonly slides: ArrayLike<HTMLElement>;
     readonly wrapperEl: HTMLElement;
     readonly activeIndex: number;
-    readonly previousIndex: number;
+    /** Absent before the first change. */
+    readonly previousIndex?: number;
     /** Without the copies. */
     readonly realIndex: number;
     readonly autoplay: Switched & { start(): void; stop(): void };

@@ -32,7 +32,7 @@ describeInChromium('a carousel', () => {
         new FakeServer().open(element as ElementConfig);
         screenServer.events();
       },
-      { id: 'it', c: 'Swiper', d: true, ...properties, children: ['a', 'b', 'c'].map(slide) },
+      { id: 'it', c: 'Swiper', d: true, children: ['a', 'b', 'c'].map(slide), ...properties },
     );
   const send = (...commands: UiCommand[]): Promise<void> =>
     page.evaluate((all) => screenServer.send(...all), commands);
@@ -87,6 +87,14 @@ describeInChromium('a carousel', () => {
       await update({ index: 0 });
       expect(await shown()).toBe('d');
     }
+  });
+
+  test('shows slides themselves when they come after it, not their copies', async () => {
+    await show({ loop: true, children: [] });
+    await send({ obj: 'it', id: 'insertBefore', cnt: { child: slide('d') } });
+    expect(await shown()).toBe('d');
+    await page.mouse.click(10, 10);
+    expect(await told()).toEqual(['d-button onClick']);
   });
 
   test('takes new parameters together, and drops what the former ones have left', async () => {

@@ -254,6 +254,7 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
       swiper.loopCreate();
     }
     swiper.update();
+    if (swiper.params['loop']) swiper.loopFix(); // the first slide of all would show as a copy
   }
   override onRemoveChildObject(child: Parent): void {
     const place = this.slides().indexOf((child as Element).getRootObject?.());

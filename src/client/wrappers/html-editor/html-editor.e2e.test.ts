@@ -78,7 +78,7 @@ describeInChromium('the editor of texts', () => {
   });
 
   test('the selection counts also when another field has the focus', async () => {
-    await open({ value: '<p>one two</p>' });
+    await open({ value: '<p>one two</p>', events: ['onInput', 'onChange'] });
     await page.dblclick(`${area} p`, { position: { x: 5, y: 8 } });
     await page.focus('#other');
     await ask('getSelectedText', 'id');
@@ -88,7 +88,7 @@ describeInChromium('the editor of texts', () => {
       expect.stringMatching(/^<p><(b|strong)>1<.*two<\/p>$/),
       '',
     ]);
-    expect((await told()).flat()).toEqual([expect.stringContaining('>1<')]);
+    expect(await told()).toEqual([[expect.stringContaining('>1<')]]);
   });
 
   test('a guest neither sees nor changes a text that is not for guests', async () => {

@@ -197,6 +197,7 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
   replaceSelection(markup: string): void {
     if (isMasked(this, 'value')) return; // who sees the text tells the new one
     const { area, source, showsSource } = this.editor!;
+    this.isNew = true; // the user has changed nothing
     if (showsSource) source.setRangeText(markup, source.selectionStart, source.selectionEnd, 'end');
     else {
       this.restoreRange();
@@ -206,6 +207,7 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
       showEmoji(area);
     }
     this.value = this.content();
+    this.isNew = false;
     this.tell(false);
   }
 

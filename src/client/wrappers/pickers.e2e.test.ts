@@ -93,16 +93,16 @@ describeInChromium('pickers of colours and times, and the payment button', () =>
       };
       Object.assign(globalThis, { calls, StripeCheckout: { configure } });
     });
-    await open('StripeButton', { key: 'pk1', amount: 100, currency: 'eur', innerText: 'Pay' });
+    await open('StripeButton', { key: 'pk1', amount: 100, logo: 'a.png', innerText: 'Pay' });
     await page.click('text=Pay');
     await update({ amount: 200, key: 'pk2' });
     await page.click('text=Pay');
     await page.evaluate(() => window.dispatchEvent(new PopStateEvent('popstate')));
     expect(await page.evaluate('calls')).toEqual([
       'pk1',
-      { amount: 100, currency: 'eur' },
+      { amount: 100, image: 'http://club.test/a.png' },
       'pk2',
-      { amount: 200, currency: 'eur' },
+      { amount: 200, image: 'http://club.test/a.png' },
       'close',
     ]);
     expect((await told()).slice(0, 2)).toEqual([['onPay'], ['onPay']]);

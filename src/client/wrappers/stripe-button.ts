@@ -1,5 +1,6 @@
 import type { StripeButton as Properties } from '../../shared/widgets/wrappers/stripe-button.ts';
 import { Button } from '../base/button.ts';
+import { abs } from '../runtime/addresses.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { pressCounts } from '../runtime/frame/touches.ts';
 import { Client, publish } from '../runtime/namespace.ts';
@@ -32,7 +33,10 @@ const properties: PropertyTable<StripeButton, Properties> = {
     button.key = key;
     button.configure();
   },
-  logo: setting('image'),
+  logo(button, logo) {
+    // The shell's page shows it, from where a relative address leads elsewhere.
+    button.settings['image'] = logo && new URL(abs(logo), document.baseURI).href;
+  },
   title: setting('name'),
   text: setting('description'),
   amount: setting('amount'),

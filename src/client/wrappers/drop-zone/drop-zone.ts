@@ -3,6 +3,7 @@ import type {
   DropZone as Properties,
   DropZoneOperations,
 } from '../../../shared/widgets/wrappers/drop-zone.ts';
+import { abs } from '../../runtime/addresses.ts';
 import type { EventName } from '../../../shared/widgets/events.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
 import { pressCounts } from '../../runtime/frame/touches.ts';
@@ -242,7 +243,7 @@ export class DropZone extends Element implements Record<keyof DropZoneOperations
     library.emit('addedfile', file);
     const { thumbnailWidth, thumbnailHeight, thumbnailMethod } = library.options;
     library.createThumbnailFromUrl(
-      Object.assign(file, { dataURL: address }),
+      Object.assign(file, { dataURL: abs(address) }),
       thumbnailWidth,
       thumbnailHeight,
       thumbnailMethod,

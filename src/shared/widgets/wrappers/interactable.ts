@@ -1,7 +1,10 @@
 import type { Common } from '../common.ts';
 import type { LibraryOptions } from './gmap.ts';
 
-/** "parent", "siblings", "children", the top elements of the screen ("view"), or all nodes of a class. */
+/**
+ * "parent", "siblings", "children", the top elements of the screen ("view"), or all nodes of a class. The named ones are those
+ * that stand before the widget; for the others say "" once the screen shows, and the name again after that.
+ */
 type Accepted = string;
 
 /** Shows nothing by itself: other elements can be dragged, resized and dropped on by it. Without a type, options are the library's. */

@@ -89,6 +89,10 @@ describeInChromium('a chart of the hosted library', () => {
     expect(await drawn()).toEqual([]);
     await update({ data: { data: ['y', when, 1] } });
     expect(await drawn()).toEqual([['LineChart', [['y', new Date(when), 1]]]]);
+    await update({ visible: false }, { data: { pos: 0, data: [2] } });
+    expect(await drawn()).toEqual([]);
+    await update({ visible: true });
+    expect((await drawn()).at(-1)).toEqual(['LineChart', [['y', new Date(when), 2]]]);
   });
 
   test('a click tells the row once, and the same item can be clicked again', async () => {

@@ -150,7 +150,7 @@ export class GoogleCharts extends Element {
   /** Draws all rows, as soon as there are some and somebody can see them. */
   private drawKept(): void {
     const { reset } = this;
-    if (!reset?.data.length || (!this.isVisible() && !Client.mainFrame.isEditing())) return;
+    if (!reset?.data.length || !this.canBeSeen()) return;
     const early = this.early.splice(0);
     for (const data of early) reset.data = applyWholeRows(reset.data, { data }, reset.columns.length);
     this.initChart(reset);
@@ -235,7 +235,11 @@ export class GoogleCharts extends Element {
       this.chartEditor = undefined;
     }
     if (this.data) this.wrap?.setDataTable(this.data);
-    this.wrap?.draw(this.domObj);
+    if (this.canBeSeen()) this.wrap?.draw(this.domObj);
+  }
+  /** What is hidden is drawn once it shows. */
+  private canBeSeen(): boolean {
+    return this.isVisible() || Client.mainFrame.isEditing();
   }
 
   override onResize(event?: Event): void {

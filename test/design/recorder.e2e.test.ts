@@ -16,11 +16,14 @@ describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }
     await expect.poll(() => page.frames()[1]!.evaluate('Boolean(Client.mainFrame)')).toBe(true);
     return { page, app };
   };
-  /** The veil over the app takes the press. */
-  async function pick(page: Page, node: Locator): Promise<void> {
+  /** While the recording is halted a veil over the app takes the press. */
+  async function tag(page: Page, node: Locator): Promise<void> {
+    await cameToRest(page.frames()[1]! as unknown as Page, 400);
+    await page.getByTitle('Pause').click();
     const box = (await node.boundingBox())!;
     await page.mouse.click(box.x + 10, box.y + 10);
     await page.getByText('Confirm').click();
+    await page.getByTitle('Play').click();
   }
   async function press(page: Page, node: Locator): Promise<void> {
     await node.waitFor();
@@ -34,35 +37,30 @@ describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }
     const { page, app } = await open(design, 'Record a test');
     await page.getByText('Start recording').click();
     await press(page, app.getByText('Login', { exact: true }).locator('visible=true').first());
+    await app.getByText('Accedi').waitFor();
+    await tag(page, app.getByRole('heading', { name: 'Login' }));
     await press(page, app.getByText('Accedi'));
     await app.locator('ion-alert').waitFor();
-    await cameToRest(page.frames()[1]! as unknown as Page, 400);
-    await page.getByTitle('Pause').click();
-    await pick(page, app.locator('.alert-wrapper'));
-    await pick(page, app.getByRole('heading', { name: 'Login' }));
-    await page.getByTitle('Play').click();
+    await tag(page, app.locator('.alert-wrapper'));
     await expect.poll(() => app.locator('.markablearea').count()).toBe(0);
     await page.getByTitle('Stop').click();
     const closed = page.waitForEvent('close');
     await page.getByText('Save', { exact: true }).click();
     await closed;
 
-    const replay = async (): Promise<unknown[]> => {
+    const replay = async (mark: string): Promise<string> => {
       const { page: shown, app: replayed } = await open(design, 'Replay it');
       await shown.getByText('Start test').click();
-      const marked = replayed.locator('.mark-selected');
-      await marked.first().waitFor();
-      const found = await marked.evaluateAll((nodes) =>
-        nodes.map((node) => node.classList.contains('error')),
-      );
+      await replayed.locator('.mark-selected:not(.error)', { hasText: 'Login' }).waitFor();
+      await replayed.locator(`.alert-wrapper.mark-selected${mark}`).waitFor();
       const end = shown.locator('#endReplayPopupResults');
       await end.waitFor();
-      return [...found, await end.innerText()];
+      return end.innerText();
     };
-    expect(await replay()).toEqual([false, false, 'Test executed. 0 errors detected.']);
+    expect(await replay(':not(.error)')).toBe('Test executed. 0 errors detected.');
     await design.evaluate(() => {
       localStorage['recorded-test'] = localStorage['recorded-test'].replace('Credenziali', 'Parole');
     });
-    expect((await replay()).toSorted()).toEqual(['Test executed. 1 error detected.', false, true]);
+    expect(await replay('.error')).toBe('Test executed. 1 error detected.');
   });
 });

@@ -7,7 +7,7 @@ import { later } from '../runtime/element/owned.ts';
 import { getIconClass } from './icons.ts';
 import { isWidget } from '../ui/is-widget.ts';
 import { joined, kept, styling } from './kept.ts';
-import { make } from './make.ts';
+import { make } from '../ui/make.ts';
 import { named } from './marks.ts';
 import { registerClickListener } from './press.ts';
 

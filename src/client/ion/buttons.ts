@@ -5,7 +5,7 @@ import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { isWidget } from '../ui/is-widget.ts';
 import { joined, kept } from './kept.ts';
-import { make } from './make.ts';
+import { make } from '../ui/make.ts';
 
 const properties: PropertyTable<IonButtons, Properties> = {
   ...kept('itemSide'),

@@ -10,7 +10,7 @@ import { besideStates } from '../field/states.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { getIconClass } from '../icons.ts';
 import { kept } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { registerPointerEvents } from '../pointer.ts';
 import { knobFor, ratioToValue, ticksOf, valueToRatio, type Knob, type Scale } from './range-scale.ts';

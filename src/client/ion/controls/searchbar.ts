@@ -8,7 +8,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { joined, kept, styling } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { onPress } from '../on-press.ts';
 import { Ion } from '../platform.ts';

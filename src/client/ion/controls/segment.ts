@@ -12,7 +12,7 @@ import { later } from '../../runtime/element/owned.ts';
 import { report } from '../../ui/report.ts';
 import { getIconClass } from '../icons.ts';
 import { joined, styling } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { registerClickListener } from '../press.ts';
 

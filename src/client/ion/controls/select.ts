@@ -11,7 +11,7 @@ import { Chooser, chooserProperties } from '../field/chooser.ts';
 import { rowClasses } from '../field/label.ts';
 import { besideStates } from '../field/states.ts';
 import { kept } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import type { AlertValues } from '../popups/alert-inputs.ts';
 import { createAlert } from '../popups/alert.ts';
 import { drawChip } from './chip.ts';

@@ -1,7 +1,7 @@
 import moment, { type Moment } from 'moment';
 import type { Element } from '../../runtime/element/element.ts';
 import { openOverlay, type Overlay } from '../field/overlay.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { registerClickListener } from '../press.ts';
 import { choose, turn, type DateParts } from './bounds.ts';
 import { columnsOf, widthsOf, type Column, type DateWords, type PartName } from './columns.ts';

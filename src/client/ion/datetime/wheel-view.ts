@@ -1,6 +1,6 @@
 import { pointOf } from '../../runtime/pointer.ts';
 import { hapticFeedback } from '../haptics.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerPointerEvents } from '../pointer.ts';
 import * as wheels from './wheel.ts';

@@ -11,7 +11,7 @@ import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { isWidget } from '../../ui/is-widget.ts';
 import { kept } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { drawClear } from './clear-button.ts';
 import { ComboLayer, type Entry } from './combo-layer.ts';
 import { showError } from './error-line.ts';

@@ -4,7 +4,7 @@ import { Client } from '../../runtime/namespace.ts';
 import type { PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { isWidget } from '../../ui/is-widget.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { registerClickListener } from '../press.ts';
 import { drawClear } from './clear-button.ts';
 import { showError } from './error-line.ts';

@@ -1,4 +1,4 @@
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { onPress } from '../on-press.ts';
 
 /** The button that empties a field; it shows when the screen wants it. */

@@ -5,7 +5,7 @@ import type { Option } from '../../ui/options.ts';
 import { abs } from '../../runtime/addresses.ts';
 import { getIconClass } from '../icons.ts';
 import { coveredByKeyboard } from '../keyboard.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { registerClickListener } from '../press.ts';
 import { splitAround, type Span } from './place.ts';
 

@@ -1,6 +1,6 @@
 import type { Element } from '../../runtime/element/element.ts';
 import { later } from '../../runtime/element/owned.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 
 /** The line that says what is wrong with a field. */
 

@@ -9,7 +9,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { changeOf } from '../../ui/report.ts';
 import { joined } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { drawClear } from './clear-button.ts';
 import { showError } from './error-line.ts';
 import { openKeypad, type Keypad } from './keypad.ts';

@@ -1,7 +1,7 @@
 import { Client } from '../../runtime/namespace.ts';
 import { owned } from '../../runtime/element/owned.ts';
 import { onChangeKeyboardVisibility } from '../keyboard.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
 import type { IonInput } from './input.ts';

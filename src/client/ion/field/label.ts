@@ -1,7 +1,7 @@
 import type { Element } from '../../runtime/element/element.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { isWidget } from '../../ui/is-widget.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 
 /** The label of a field: it stands before the field, and the row of the list around both shows how. */
 

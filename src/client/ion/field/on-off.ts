@@ -11,7 +11,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { kept } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { registerClickListener } from '../press.ts';
 import { nameControl, rowClasses } from './label.ts';

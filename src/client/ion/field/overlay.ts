@@ -4,7 +4,7 @@ import { appContainer, Client } from '../../runtime/namespace.ts';
 import { sizeOf } from '../../ui/geometry.ts';
 import { owned } from '../../runtime/element/owned.ts';
 import { hapticFeedback } from '../haptics.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { Layer, type Exit } from '../popups/layer.ts';
 import { placeBelow } from './place.ts';

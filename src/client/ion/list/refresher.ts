@@ -6,7 +6,7 @@ import { pointOf } from '../../runtime/pointer.ts';
 import { eventOf } from '../../ui/report.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { getIconClass } from '../icons.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { registerPointerEvents } from '../pointer.ts';
 import { createSpinner } from '../spinner-shapes.ts';
 import { drag, press, pullMin, type Pull, type PullState } from './pull.ts';

@@ -3,7 +3,7 @@ import { appContainer, Client } from '../../runtime/namespace.ts';
 import { later, owned } from '../../runtime/element/owned.ts';
 import { pointOf } from '../../runtime/pointer.ts';
 import { hapticFeedback } from '../haptics.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { registerPointerEvents, type PointerHooks } from '../pointer.ts';
 import {
   beginSlide,

@@ -7,7 +7,7 @@ import { eventOf } from '../../ui/report.ts';
 import { getIconClass } from '../icons.ts';
 import { isWidget } from '../../ui/is-widget.ts';
 import { kept } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
 import { classesOf, defaultClass, isDeclaration, readCommand, type Command } from './commands.ts';

@@ -10,7 +10,7 @@ import { ownClass } from '../../ui/own-class.ts';
 import { pointOf } from '../../runtime/pointer.ts';
 import { eventOf } from '../../ui/report.ts';
 import { isWidget } from '../../ui/is-widget.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerPointerEvents } from '../pointer.ts';
 import { drag, startDrag, type MenuDrag } from './menu-drag.ts';

@@ -7,7 +7,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { eventOf } from '../../ui/report.ts';
 import { goBack } from '../back/back-handlers.ts';
 import { getIconClass } from '../icons.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { IonMenu } from '../menu/menu.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';

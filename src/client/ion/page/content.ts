@@ -8,7 +8,7 @@ import { later, owned } from '../../runtime/element/owned.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { joined } from '../kept.ts';
 import { layOutRows } from '../list/late-rows.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { flag, named } from '../marks.ts';
 import { barsAround, measure, pin, unpin, type Bar } from './bars.ts';
 

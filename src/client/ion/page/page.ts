@@ -4,7 +4,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { ownClass } from '../../ui/own-class.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { updateCssRules } from '../theme/apply.ts';
 import { IonContent } from './content.ts';
 

@@ -1,7 +1,7 @@
 import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { ActionSheetOptions } from '../../../shared/wire/popup-options.ts';
 import { getIconClass } from '../icons.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import type { Opening } from './options.ts';
 import { moveWithArrows } from './arrow-keys.ts';

@@ -1,4 +1,4 @@
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 
 /** The search bar over the options of an alert box. */
 

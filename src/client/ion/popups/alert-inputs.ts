@@ -1,7 +1,7 @@
 import type { AlertInput } from '../../../shared/wire/popup-options.ts';
 import { pressCounts } from '../../runtime/frame/touches.ts';
 import { hapticFeedback } from '../haptics.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
 import { moveWithArrows } from './arrow-keys.ts';

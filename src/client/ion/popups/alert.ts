@@ -1,7 +1,7 @@
 import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { AlertOptions } from '../../../shared/wire/popup-options.ts';
 import { Client } from '../../runtime/namespace.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { createAlertSearchbar } from './alert-filter.ts';
 import { drawInputs, type AlertInputs, type AlertValues } from './alert-inputs.ts';
 import { afterPress, drawButton, entryOf, resultOf } from './buttons.ts';

@@ -1,6 +1,6 @@
 import type { PopupButton } from '../../../shared/wire/popup-options.ts';
 import { isFromPointer } from '../../runtime/frame/touches.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
 

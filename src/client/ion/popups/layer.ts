@@ -2,7 +2,7 @@ import { noteOpening, pressCounts } from '../../runtime/frame/touches.ts';
 import { appContainer, Client } from '../../runtime/namespace.ts';
 import { holdFocus } from '../../ui/hold-focus.ts';
 import { handleBack } from '../back/back-handlers.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 
 /**
  * What every popup stands on: a root above the page with a backdrop behind its content. It takes the focus and gives it

@@ -1,7 +1,7 @@
 import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { LoadingOptions } from '../../../shared/wire/popup-options.ts';
 import { addLook } from '../../ui/look.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { createSpinner } from '../spinner-shapes.ts';
 import type { Opening } from './options.ts';
 import { Layer } from './layer.ts';

@@ -4,7 +4,7 @@ import { Client } from '../../runtime/namespace.ts';
 import type { Side } from '../../ui/geometry.ts';
 import { addLook } from '../../ui/look.ts';
 import { getIconClass } from '../icons.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
 import type { Opening } from './options.ts';

@@ -5,7 +5,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { Dialog, usualWhisker, type OpenOptions } from '../../base/dialog.ts';
 import { TouchGuard } from '../../runtime/pointer.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { enter, leave } from './layer.ts';
 import { placePopover } from './popover.ts';

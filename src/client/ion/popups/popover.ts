@@ -1,7 +1,7 @@
 import { findElemPos } from '../../runtime/lookups.ts';
 import { appContainer } from '../../runtime/namespace.ts';
 import { placeBeside, sizeOf, type Box, type Side } from '../../ui/geometry.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 
 /** Where a box goes that belongs to an element: over it in the "md" look, beside it with an arrow in the "ios" look. */

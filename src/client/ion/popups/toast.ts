@@ -2,7 +2,7 @@ import type { ToastOptions } from '../../../shared/wire/popup-options.ts';
 import { noteOpening } from '../../runtime/frame/touches.ts';
 import { appContainer } from '../../runtime/namespace.ts';
 import { addLook } from '../../ui/look.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { registerClickListener } from '../press.ts';
 import type { Opening } from './options.ts';
 import { enter, leave } from './layer.ts';

@@ -10,7 +10,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/
 import { publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { joined, kept, styling } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { reachClicks } from '../../ui/reach.ts';
 import { retag } from '../retag.ts';

@@ -6,7 +6,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { isWidget } from '../../ui/is-widget.ts';
 import { joined } from '../kept.ts';
 import { needsPadding } from '../keyboard.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { flag, named } from '../marks.ts';
 
 const properties: PropertyTable<IonToolbar, Properties> = {

@@ -8,7 +8,7 @@ import { actAsButton } from '../../ui/reach.ts';
 import { eventOf } from '../../ui/report.ts';
 import { getIconClass } from '../icons.ts';
 import { joined, kept } from '../kept.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import type { IonTabs } from './tabs.ts';
 

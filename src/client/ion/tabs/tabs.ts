@@ -9,7 +9,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { report } from '../../ui/report.ts';
-import { make } from '../make.ts';
+import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { Ion } from '../platform.ts';
 import { registerPointerEvents } from '../pointer.ts';

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { App, patience, type AppPlaces, type Patience } from './app.ts';
 import { embeddedServer, ownServer, type Database } from './database/database.ts';
+import { makeTracking } from './database/tracking.ts';
 import { codeOf, StartFailure, textOf } from './failure.ts';
 import { Site } from './http/site.ts';
 import type { Settings } from './settings.ts';
@@ -43,6 +44,7 @@ export async function startHost(settings: Settings, options: HostOptions): Promi
 
     const database = options.database ?? (await openDatabase(settings));
     release.push(() => database.stop());
+    if (settings.design) await makeTracking(database);
     const app = new App(settings, database, url, options, { ...patience, ...options.patience });
     release.push(() => app.stop());
     await app.start();

@@ -1,37 +1,12 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
-import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startHost, type Host } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
+import { buildAppProcess } from '../setup/app-process.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
 import { openLine } from '../setup/line.ts';
-
-/** The app process as it is shipped, with a small app in place of the club's. Beside it lies the id of its process. */
-async function buildProcess(folder: string): Promise<void> {
-  const app = path.resolve('test/both-sides/app.ts');
-  await build({
-    entryPoints: ['src/entries/app-process.ts'],
-    outfile: path.join(folder, 'app.mjs'),
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    packages: 'external',
-    logLevel: 'warning',
-    banner: {
-      js: `import { writeFileSync } from 'node:fs'; writeFileSync('${folder}/pid', String(process.pid));`,
-    },
-    plugins: [
-      {
-        name: 'small-app',
-        setup(builder) {
-          builder.onResolve({ filter: /\/app\/(cloud\/)?register\.ts$/ }, () => ({ path: app }));
-        },
-      },
-    ],
-  });
-}
 
 describeInChromium('browsers and a running host', () => {
   let browser: Browser;
@@ -57,7 +32,7 @@ describeInChromium('browsers and a running host', () => {
     for (const output of ['log', 'error'] as const) vi.spyOn(console, output).mockImplementation(() => {});
     // Below the packages, or the process would not find them.
     folder = await mkdtemp(path.resolve('node_modules/.journey-'));
-    await buildProcess(folder);
+    await buildAppProcess(folder, 'test/both-sides/app.ts');
     await start();
     browser = await launchChromium();
   });

@@ -68,7 +68,8 @@ const screenshotQuality = (quality: unknown): number =>
 async function deliver(picture: FileEntry, options: Delivery, request: PhoneRequest): Promise<unknown> {
   const { app } = request;
   const { id = '', upload } = options;
-  if (app.isOnline && !upload?.url) return send(picture, options, request, 'msgType=device-camera');
+  if (app.isOnline && !upload?.url && !upload?.cmd)
+    return send(picture, options, request, 'msgType=device-camera');
   let sent = picture;
   if (!app.isOnline) {
     sent = await keep(picture, app, options.fileName);

@@ -12,6 +12,7 @@ export interface AppClient {
   eleMap: Record<string, any>;
   skipStart?: boolean;
   setProxy(proxy: Channel): void;
+  isOffline(): boolean;
   Utils: Record<string, (...values: any[]) => any>;
   [name: string]: unknown;
 }
@@ -51,6 +52,11 @@ export class AppFrame {
   }
   get mainFrame(): AppMainFrame | undefined {
     return this.client?.mainFrame;
+  }
+
+  /** Both sides of the app run in its page. */
+  get isOffline(): boolean {
+    return this.client?.isOffline() ?? false;
   }
 
   /** Runs the code once the app's client has started. */

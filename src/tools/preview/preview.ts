@@ -4,6 +4,7 @@ import { listen } from '../host/messages.ts';
 import { Notices } from '../host/notice.ts';
 import { showResult, startCourse, type CourseTexts } from './course.ts';
 import { DeviceHandler } from './device-frames.ts';
+import { FeedbackHandler, type FeedbackAnswer } from './feedback/panel.ts';
 
 /**
  * The page in which the design environment runs an app: as the device that is chosen, with what its server side reports, and
@@ -12,12 +13,18 @@ import { DeviceHandler } from './device-frames.ts';
 
 type AppMessage =
   | { type: 'preview-exception' | 'preview-warning'; txt: string }
+  | { type: 'isFeedbackEnabledResponse'; enabled: boolean; serverUrl?: string; ide?: boolean }
+  | ({ type: 'feedbackResponse' } & FeedbackAnswer)
+  | { type: 'viewChanged'; viewId?: string }
+  | { type: 'takeScreenshot' }
   | { type: 'verifyOK' }
   | { type: 'verifyKO'; txt?: string };
 
 class PreviewPage {
   readonly frame = new AppFrame(document.querySelector<HTMLIFrameElement>('#simulator-iframe')!);
   readonly deviceHandler = new DeviceHandler(this.frame);
+  /** The panel, once the app has said that feedback is on. */
+  feedbackHandler: FeedbackHandler | undefined;
   readonly #notices = new Notices(document.getElementById('preview-container-element')!, {
     staysWithNews: true,
   });
@@ -51,12 +58,27 @@ class PreviewPage {
       case 'preview-exception':
       case 'preview-warning':
         return this.notifyError(message.txt, message.type === 'preview-warning');
+      case 'isFeedbackEnabledResponse':
+        return this.#openFeedback(message);
+      case 'feedbackResponse':
+        return this.feedbackHandler?.feedbackResponse(message);
+      case 'viewChanged':
+        return this.feedbackHandler?.viewChanged(message.viewId);
+      case 'takeScreenshot':
+        return void this.feedbackHandler?.takeScreenshot(true);
       case 'verifyOK':
         return this.verifyOK();
       case 'verifyKO':
         return this.verifyKO(message.txt);
       default: // the app tells other pages more
     }
+  }
+
+  #openFeedback({ enabled, ...options }: Extract<AppMessage, { type: 'isFeedbackEnabledResponse' }>): void {
+    if (!enabled) return;
+    if (this.feedbackHandler && options.serverUrl) this.feedbackHandler.serverUrl = options.serverUrl;
+    this.feedbackHandler ??= new FeedbackHandler(this.frame, this.deviceHandler, options);
+    document.getElementById('feedback-btn')!.classList.remove('invisible');
   }
 
   /** What the app's own side says of its device. */

@@ -1,3 +1,4 @@
+import type { Requirements } from '../../../shared/wire/element-config.ts';
 import { Client } from '../namespace.ts';
 import type { MainFrame } from './main-frame.ts';
 
@@ -33,17 +34,26 @@ export function feedbackRequest(frame: MainFrame): void {
 }
 
 export function feedbackCommandResponse(frame: MainFrame, response: FeedbackResponse): void {
-  const { op, res, err } = response;
+  const { op, res, err, fromApp } = response;
   if (err) console.error(`Feedback query error: ${JSON.stringify(err)}`);
-  else window.parent.postMessage({ type: 'feedbackResponse', op, res }, '*');
-  frame.feedbackClient?.updateAddFeedbackPopup(response);
+  if (fromApp) frame.feedbackClient?.updateAddFeedbackPopup(response);
+  else window.parent.postMessage({ type: 'feedbackResponse', op, res, err }, '*');
 }
+
+const tools: Requirements = {
+  'objects/feedback/feedback.css': { type: 'cs', name: 'feedback' },
+  'objects/feedback/feedback.js': { type: 'jc', name: 'feedback' },
+};
 
 /** The server's word on feedback; a popup that somebody has asked for meanwhile opens now. */
 export function isFeedbackEnabledResponse(frame: MainFrame, state: FeedbackState): void {
   const Tools = Client['feedbackClient'] as (new (state: FeedbackState) => FeedbackClient) | undefined;
-  if (!Tools) return; // this page has none of the feedback tools
   const { enabled, serverUrl, ide } = state;
+  if (!Tools) {
+    // The command comes again when they are here. Nobody needs them who has not asked for the popup.
+    if (enabled || frame.showFeedbackPopupOptions) frame.loadRequirements(tools);
+    return;
+  }
   const client = new Tools({ enabled, serverUrl, ide });
   frame.feedbackClient = client;
   const waiting = frame.showFeedbackPopupOptions;

@@ -62,7 +62,7 @@ function route(
     case 'dropzone':
       return store(session, files, Object.values(session.eleMap).some(isDropZone));
     case 'feedback-screenshot':
-      return store(session, files, session.feedback.enabled);
+      return store(session, files, session.feedback.enabled && files.every(isPicture));
     case 'feedback':
       return session.feedbackCommand(body);
     default: // the host answers when nobody else does
@@ -70,6 +70,8 @@ function route(
 }
 
 const isDropZone = (element: Addressable): boolean => element['class'] === 'DropZone' && takesFiles(element);
+
+const isPicture = ({ path }: { path?: string }): boolean => /\.(?:jpe?g|png|webp)$/i.test(path ?? '');
 
 function store(session: Session, files: object[], taken: boolean): void {
   if (taken) session.sendResponse(200, JSON.stringify(files), { taken });

@@ -2,6 +2,7 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import pg from 'pg';
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest';
+import { trackingTables } from '../../../host/database/tracking.ts';
 import { recordedSession, useProcess, type Recorded } from '../../../../test/diagnostics/session.ts';
 import { sent } from '../../../../test/setup/session.ts';
 import { host, setHost } from '../../core/host.ts';
@@ -34,13 +35,7 @@ const tracking = (sql: string): Promise<Record<string, any>[]> => ask('$tracking
 
 beforeAll(async () => {
   await ask('postgres', `create database ${name}`);
-  await tracking(`
-    create table issueapplications (id char(24) primary key, projectjsonid text, applicationjsonid text,
-      applicationname text, format char(3));
-    create table issues (id char(24) primary key, issueapplicationid char(24) references issueapplications,
-      projectjsonid text, applicationjsonid text, buildid text, buildformat char(3), authorid text, authorname text,
-      description text, sourceobject json, creationdate timestamp, issuetype integer, activities json, code integer,
-      screenshot text, buildname text, votes integer default 0, unique (applicationjsonid, code))`);
+  await tracking(trackingTables);
   state.defaultConString = inject('pgUrl');
   state.info = {
     id: 'app',
@@ -235,7 +230,7 @@ test('a screenshot goes up before its ticket, and clients hear when feedback is 
     camera.onTransfer(transfer);
     expect(camera.onTransfer).toBe(own);
   }
-  expect(camera.getScreenshot).toHaveBeenCalledWith({ upload: { url: 'u', cmd: request.cmd } });
+  expect(camera.getScreenshot).toHaveBeenCalledWith({ upload: { cmd: request.cmd } });
   expect(ran.mock.calls).toEqual([[{ idx: 1, screenshot: 'p' }], [{ idx: 1 }]]);
   expect(told).toHaveBeenCalledTimes(2);
 

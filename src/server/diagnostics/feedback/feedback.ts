@@ -16,7 +16,7 @@ interface Camera {
   onUpload?: unknown;
   onProgress?: unknown;
   onTransfer?: unknown;
-  getScreenshot?(options: { upload: { url: unknown; cmd: unknown } }): void;
+  getScreenshot?(options: { upload: { url?: string; cmd: string } }): void;
 }
 
 interface Transfer {
@@ -143,24 +143,28 @@ export class Feedback implements Service {
 
   /** Takes a picture of the phone's screen for a new ticket, uploads it and adds the ticket. */
   screenshot(content: unknown): void {
-    const { cmd, feedback, serverUrl: url, op } = fieldsOf(content);
+    const { feedback, op } = fieldsOf(content);
+    const tell = (failure: unknown): void => this.tell({ op, fromApp: true, err: { err: failure } });
     const camera = this.app.device.camera as unknown as Camera | undefined;
-    if (!camera?.getScreenshot) return this.tell({ op, err: { err: 'There is no camera' } });
+    if (!camera?.getScreenshot) return tell('There is no camera');
+    if (isOffline() && !this.address) return tell('server url missing');
     const { onUpload, onProgress, onTransfer } = camera;
     camera.onUpload = camera.onProgress = () => {};
     camera.onTransfer = ({ responseText, error }: Transfer) => {
       Object.assign(camera, { onUpload, onProgress, onTransfer });
-      if (error) return this.tell({ op, err: { err: error } });
+      if (error) return tell(error);
       const ticket = { ...fieldsOf(feedback) };
       try {
         const [file] = JSON.parse(responseText!) as { _publicUrl: string }[];
         ticket['screenshot'] = file!._publicUrl;
       } catch (failure) {
-        this.tell({ op, err: { err: textOf(failure) } });
+        return tell(textOf(failure));
       }
       this.app.feedbackCommand(ticket);
     };
-    camera.getScreenshot({ upload: { url, cmd } });
+    // An address of the client's could be anybody's. Without one the app's own server gets the picture.
+    const upload = { cmd: 'msgType=feedback-screenshot', ...(isOffline() && { url: this.address }) };
+    camera.getScreenshot({ upload });
   }
 }
 publish('Feedback', Feedback);

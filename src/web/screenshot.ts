@@ -1,0 +1,66 @@
+import { designSettings } from './design-settings.ts';
+
+/** Pictures of the browser's page, which an extension takes, and their way to the app's server. */
+
+interface Extensions {
+  runtime?: {
+    sendMessage(
+      id: string,
+      message: object,
+      options: object,
+      answer: (answer?: { data?: string }) => void,
+    ): void;
+  };
+}
+
+/** "missing": whoever installs the extension can try again. */
+export class ScreenshotFault extends Error {
+  readonly reason: 'refused' | 'missing' | 'upload';
+
+  constructor(reason: ScreenshotFault['reason'], message: string) {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+/** The picture as a data address. */
+export function takePicture(): Promise<string> {
+  const { runtime } = (globalThis as { chrome?: Extensions }).chrome ?? {};
+  if (!runtime) return Promise.reject(new ScreenshotFault('refused', 'Not authorized'));
+  return new Promise((done, fail) => {
+    const missing = (): void => fail(new ScreenshotFault('missing', 'No extension has answered'));
+    try {
+      runtime.sendMessage(designSettings.screenshots.extension, { op: 'screenshot' }, {}, (answer) => {
+        if (answer?.data) done(answer.data);
+        else missing();
+      });
+    } catch {
+      missing(); // the browser refuses ids that no extension can have
+    }
+  });
+}
+
+/** Hands a picture to the server at that address; the result is the picture's own. */
+export async function uploadPicture(address: string, picture: Blob): Promise<string> {
+  const form = new FormData();
+  // A host keeps only files that are what their names say.
+  form.append('file', picture, picture.type === 'image/png' ? 'test.png' : 'test.jpg');
+  try {
+    const response = await fetch(address, { method: 'POST', body: form });
+    const [file] = (await response.json()) as { _publicUrl?: string }[];
+    if (file?._publicUrl) return file._publicUrl;
+  } catch {
+    // No list has come, which is told below.
+  }
+  throw new ScreenshotFault('upload', 'The screenshot could not be sent');
+}
+
+/** Whoever has no extension yet finds it here. */
+export function installHint(): (Node | string)[] {
+  const link = document.createElement('a');
+  link.href = designSettings.screenshots.store;
+  link.target = '_blank';
+  link.rel = 'noopener';
+  link.textContent = `${designSettings.environment} Chrome screenshot extension`;
+  return ['Install the ', link, ' to take a screenshot'];
+}

@@ -1,0 +1,116 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import os from 'node:os';
+import fs from 'node:fs';
+import path from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { embeddedServer } from '../../src/host/database/database.ts';
+import { makeTracking } from '../../src/host/database/tracking.ts';
+import { startHost, type Host } from '../../src/host/host.ts';
+import { readSettings } from '../../src/host/settings.ts';
+import { buildAppProcess } from '../setup/app-process.ts';
+import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+
+/** The extension that takes pictures of the browser. */
+const extension = `{
+  const canvas = document.createElement('canvas');
+  const data = canvas.toDataURL('image/png');
+  const sendMessage = (id, message, options, answer) => answer(message.op === 'screenshot' ? { data } : undefined);
+  globalThis.chrome = { runtime: { sendMessage } };
+}`;
+
+describeInChromium('feedback', { timeout: 60_000 }, () => {
+  let browser: Browser;
+  let folder: string;
+  let data: string;
+  let host: Host;
+
+  beforeAll(async () => {
+    for (const output of ['log', 'error'] as const) vi.spyOn(console, output).mockImplementation(() => {});
+    folder = await mkdtemp(path.resolve('node_modules/.feedback-')); // below the packages, which the process needs
+    data = await mkdtemp(path.join(os.tmpdir(), 'feedback-'));
+    fs.chmodSync(data, 0o755); // as root, the database server runs under another user
+    const database = await embeddedServer(data, 'club');
+    await makeTracking(database);
+    host = await startHost(readSettings({ PORT: '0', DATA_DIR: data }, folder), {
+      script: await buildAppProcess(folder, 'test/design/feedback-app.ts'),
+      www: path.resolve('dist/www'),
+      database,
+    });
+    browser = await launchChromium();
+  }, 90_000);
+  afterAll(async () => {
+    await browser?.close();
+    await host?.stop();
+    for (const one of [folder, data]) await rm(one, { recursive: true, force: true });
+    vi.restoreAllMocks();
+  });
+
+  const open = async (address: string, init?: string): Promise<Page> => {
+    const page = await (await browser.newContext({ viewport: { width: 1300, height: 800 } })).newPage();
+    page.setDefaultTimeout(20_000);
+    if (init) await page.addInitScript(init);
+    await page.goto(new URL(address, host.address).href);
+    return page;
+  };
+
+  test('a ticket written in the app, with a picture, is there in the preview panel, and one with a marker', async () => {
+    const user = await open('', extension);
+    await user.getByText('Write to us').click();
+    await user.getByPlaceholder('Your name').fill('Anna <b>');
+    await user.getByText('Attach screenshot').click();
+    await user.getByRole('button', { name: 'Add feedback' }).click();
+    await user.getByText('Feedback sent successfully').waitFor();
+    await user.getByRole('button', { name: 'Close' }).click();
+    expect(await user.locator('.feedbackscreen').count()).toBe(0);
+
+    const tester = await open('client/preview/preview.html?device=smartphone-vertical');
+    await tester.getByTitle('Feedback').click();
+    const ticket = tester.locator('#feedbacks-list > li', { hasText: 'I like it' });
+    await ticket.getByText('Anna <b>', { exact: true }).waitFor();
+    await ticket.getByText('View', { exact: true }).click();
+    const picture = tester.getByAltText('Screenshot');
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300);
+    await tester.getByLabel('Close').click();
+    await ticket.getByTitle('Vote').click();
+    await ticket.getByText('0 comments').click();
+    await ticket.getByPlaceholder('Write a comment').fill('So do I');
+    await ticket.getByPlaceholder('Write a comment').press('Enter');
+
+    await tester.getByRole('button', { name: 'New feedback' }).click();
+    await tester.getByPlaceholder('Your name').fill('Bea');
+    await tester.getByPlaceholder('Your feedback').fill('Too small');
+    await tester.getByText('Place a marker').click();
+    const button = tester.frameLocator('#simulator-iframe').getByText('Write to us');
+    const { x, y } = (await button.boundingBox())!;
+    await tester.mouse.click(x + 10, y + 10);
+    await tester.getByText('Marker placed').waitFor();
+    await tester.locator('#add-feedback-btn').click();
+    const second = tester.locator('#feedbacks-list > li').first();
+    await second.getByText('Too small').waitFor();
+
+    await tester.reload();
+    await tester.getByTitle('Feedback').click();
+    const texts = (): Promise<string[]> => tester.locator('#feedbacks-list > li').allInnerTexts();
+    await expect.poll(async () => (await texts()).length).toBe(2);
+    expect((await texts())[1]).toMatch(/▲ 1[^]*1 comment\b/);
+    await second.getByText('View', { exact: true }).click();
+    await tester.locator('.simulator-marker').waitFor();
+    const marker = (await tester.locator('.simulator-marker').boundingBox())!;
+    const marked = (await button.boundingBox())!;
+    expect(Math.abs(marker.x + marker.width / 2 - (marked.x + marked.width / 2))).toBeLessThan(3);
+  });
+
+  test('without the extension the popup says so, and keeps what was written', async () => {
+    const user = await open('');
+    await user.getByText('Write to us').click();
+    await user.getByPlaceholder('Your name').fill('Carla');
+    await user.getByPlaceholder('Your feedback').fill('Slow');
+    await user.getByText('Attach screenshot').click();
+    await user.getByRole('button', { name: 'Add feedback' }).click();
+    await user.getByText('Not authorized').waitFor();
+    await user.getByRole('button', { name: 'Close' }).click();
+    await user.evaluate(`Client.mainFrame.showAddFeedbackPopup({ opt: {} })`);
+    expect(await user.getByPlaceholder('Your feedback').inputValue()).toBe('Slow');
+  });
+});

@@ -20,7 +20,7 @@ const duplicateDatabase = '42P04';
 export async function makeTracking({ address, environment }: Database): Promise<void> {
   const { PGSSLMODE: mode } = environment;
   const run = async (database: string, sql: string): Promise<void> => {
-    const connectionString = `${address}/${encodeURIComponent(database)}${mode ? `?sslmode=${mode}` : ''}`;
+    const connectionString = `${address}/${database}${mode ? `?sslmode=${mode}` : ''}`;
     const client = new pg.Client({ connectionString });
     await client.connect();
     try {

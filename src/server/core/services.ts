@@ -78,6 +78,8 @@ export interface Feedback {
   /** Screenshots are taken only while it is on: an app to which phones send tickets switches it on in `initSession`. */
   enabled: boolean;
   serverUrl: string;
+  /** Opens the popup for a new ticket; the options are its texts and styles. */
+  newFeedback(opt?: object): void;
   /** Runs a feedback operation and answers by itself. */
   command(request: unknown): void;
   screenshot(content: unknown): void;
@@ -178,7 +180,7 @@ const makers: Makers = {
     onResume() {},
     terminate() {},
   }),
-  feedback: () => ({ enabled: false, serverUrl: '', command() {}, screenshot() {} }),
+  feedback: () => ({ enabled: false, serverUrl: '', newFeedback() {}, command() {}, screenshot() {} }),
 };
 
 /** Hands in the real version of a service, for all sessions made from now on. */

@@ -3,12 +3,12 @@ import { lendLauncher, PhoneApp } from '../../../test/setup/phone-app.ts';
 import { loadBridges } from '../../native/plugins/manager.ts';
 import { launcher } from '../../shared/bridge/phone.ts';
 import { lend } from '../../web/phone/host.ts';
-import type { PushListeners } from '../../web/phone/common-services.ts';
+import type { AppState, PushListeners } from '../../web/phone/common-services.ts';
 import './phone.ts';
 
 const [club, other] = [new PhoneApp(), new PhoneApp('Other')];
 const calls: unknown[][] = [];
-const listeners: Record<string, (notification: object, state: unknown) => void> = {};
+const listeners: Record<string, (notification: object, state: AppState) => void> = {};
 let pushes: PushListeners;
 let platform = 'Android';
 let isAllowed = true;

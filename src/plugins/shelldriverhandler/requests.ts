@@ -3,8 +3,9 @@ import { appendQuery, fieldsOf, planRequest } from '../../shared/files/request-p
 import { launcher, type HostedApp } from '../../shared/bridge/phone.ts';
 import type { EntryStorage } from '../../web/files/entry-storage.ts';
 import { escapedAddress } from '../../web/http/address.ts';
-import { browserRequest } from '../../web/http/request.ts';
-import { phone, type NativeRequest } from '../../web/phone/host.ts';
+import { browserRequest, formOf } from '../../web/http/request.ts';
+import { phone, type NativeRequest, type PhoneHost } from '../../web/phone/host.ts';
+import { isAndroid, isIPhone } from '../../web/phone/platform.ts';
 
 /** The apps' HTTP requests: through the launcher's page, or through the phone itself where pages may not ask. */
 export async function phoneRequest(
@@ -19,11 +20,13 @@ export async function phoneRequest(
   const { _file: file } = options;
   if (method === 'DOWNLOAD') return download(storage, file!, url, options);
   if (method === 'UPLOAD') return upload(storage, file!, url, options);
-  if (!isNative(url, method, options)) return browserRequest({ url }, method, options);
-  const { status, headers, data } = await phone.http.send(
-    escapedAddress(url),
-    nativeRequest(method, options),
-  );
+  const { send } = phone.http;
+  if (!send || !(options.usePlugin ?? isRefused(url, method, options)))
+    return browserRequest({ url }, method, options);
+  if (options.usePlugin === undefined && isAndroid()) return sendAsPage(send, url, method, options);
+  const { status, headers, data } = await send(escapedAddress(url), nativeRequest(method, options));
+  // Pages hear of such answers as of any other, but apps know them from iPhones as errors.
+  if (status > 299) throw new Error(String(data) || `The server has answered ${status}`);
   return { status, headers, body: data };
 }
 
@@ -33,21 +36,50 @@ function isElsewhere(url: string): boolean {
 }
 
 const nativeMethods = new Set(['GET', 'POST', 'PUT', 'DELETE', 'PATCH', 'HEAD']);
+const withContent = new Set(['post', 'put', 'patch']);
 
-/** An iPhone's newer web view refuses requests to other places. The phone itself knows no addresses of the app's package. */
-const isNative = (
+/**
+ * Web views refuse requests to other places, unless these let the launcher in; only an iPhone's older one does not. The phone
+ * itself knows no addresses of the app's package.
+ */
+const isRefused = (
   url: string,
   method: string,
-  { usePlugin, responseType = 'text' }: HttpRequestOptions,
+  { responseType = 'text', body }: HttpRequestOptions,
 ): boolean =>
-  usePlugin ??
-  (nativeMethods.has(method) &&
-    responseType === 'text' &&
-    phone.device.read().platform === 'iOS' &&
-    !launcher.UIWebView &&
-    isElsewhere(url));
+  nativeMethods.has(method) &&
+  isElsewhere(url) &&
+  (body == null || withContent.has(method.toLowerCase())) && // the phone would leave it out
+  (isAndroid() || (isIPhone() && !launcher.UIWebView && responseType === 'text'));
 
-const withContent = new Set(['post', 'put', 'patch']);
+/** Lets an Android phone carry a request that its web view refuses. The server gets what the page would have sent. */
+async function sendAsPage(
+  send: NonNullable<PhoneHost['http']['send']>,
+  url: string,
+  name: string,
+  options: HttpRequestOptions,
+): Promise<HttpResponse> {
+  const { method, headers, body = '', isForm } = planRequest(name, options);
+  const fields = fieldsOf(options.params);
+  const address = method === 'POST' ? url : appendQuery(url, fields);
+  const text = typeof body === 'string' ? { data: body, serializer: 'utf8' as const } : undefined;
+  const answer = await send(escapedAddress(address), {
+    method: method.toLowerCase(),
+    headers,
+    responseType: options.responseType ?? 'text',
+    ...(isForm
+      ? { data: formOf(fields), serializer: 'multipart' }
+      : (text ?? rawContent(body as Uint8Array))),
+    ...(options.timeOut && { readTimeout: Math.ceil(options.timeOut / 1000) }),
+  });
+  const { status, headers: found, data } = answer;
+  return { status, headers: found, body: data instanceof ArrayBuffer ? new Uint8Array(data) : data };
+}
+
+const rawContent = (bytes: Uint8Array): Pick<NativeRequest, 'data' | 'serializer'> => ({
+  data: bytes.slice().buffer,
+  serializer: 'raw',
+});
 
 export function nativeRequest(name: string, options: HttpRequestOptions): NativeRequest {
   const method = (name || 'GET').toLowerCase();
@@ -58,7 +90,7 @@ export function nativeRequest(name: string, options: HttpRequestOptions): Native
   const params = textsOf(options.params);
   if (!withContent.has(method)) return { method, headers, params };
   if (body === undefined) return { method, headers, data: params, serializer: 'urlencoded' };
-  if (typeof body !== 'string') return { method, headers, data: body.slice().buffer, serializer: 'raw' };
+  if (typeof body !== 'string') return { method, headers, ...rawContent(body) };
   const record = recordIn(body);
   return record
     ? { method, headers, data: record, serializer: 'json' }

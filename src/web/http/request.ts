@@ -1,5 +1,5 @@
 import type { FileRef, HttpRequestOptions, HttpResponse, UrlRef } from '../../shared/files/contract.ts';
-import { appendQuery, fieldsOf, headerOf, planRequest } from '../../shared/files/request-plan.ts';
+import { appendQuery, fieldsOf, headerOf, planRequest, type Field } from '../../shared/files/request-plan.ts';
 import { decodeText } from '../../shared/files/text.ts';
 import { ask } from '../files/entries.ts';
 import type { EntryStorage } from '../files/entry-storage.ts';
@@ -16,8 +16,7 @@ export async function browserRequest(
   const address = plan.method === 'POST' ? url.url : appendQuery(url.url, fields);
   let content: XMLHttpRequestBodyInit | null = plan.body ?? null;
   if (plan.isForm) {
-    const form = new FormData();
-    for (const [name, value] of fields) if (name && value) form.append(name, value);
+    const form = formOf(fields);
     if (method === 'UPLOAD') await addFile(form, options, files!);
     content = form;
   }
@@ -34,6 +33,13 @@ export async function browserRequest(
   const response: HttpResponse = { status: request.status, headers, body: bodyOf(request, options, headers) };
   if (isDownload) await files!.store(options._file!, new Blob([response.body as BlobPart]));
   return response;
+}
+
+/** Fields without a name or a value are left out. */
+export function formOf(fields: Field[]): FormData {
+  const form = new FormData();
+  for (const [name, value] of fields) if (name && value) form.append(name, value);
+  return form;
 }
 
 async function addFile(

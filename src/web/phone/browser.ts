@@ -1,7 +1,7 @@
 import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { openRoot } from '../files/sandbox.ts';
 import { escapedPath } from '../http/address.ts';
-import { openSound, transferError } from './cordova.ts';
+import { cordovaHost, openSound, transferError } from './cordova.ts';
 import { cordovaCommon, takePicture } from './cordova-common.ts';
 import { lend, type PhoneHost } from './host.ts';
 import type { CameraOptions } from './common-services.ts';
@@ -119,6 +119,7 @@ lend({
     root: rootOf,
     addressOf,
   },
+  http: { ...cordovaHost.http, send: undefined }, // the plugin would ask as a page does
   media: {
     open: (folder, path, onState, onError) =>
       openSound(addressOf(folder) + escapedPath(path), onState, onError),

@@ -41,7 +41,7 @@ export interface CommonServices {
     | {
         hasPermission(): Promise<boolean>;
         run(command: NotificationCommand, notification?: unknown): void;
-        on(event: 'click' | 'trigger', listener: (notification: object, state: unknown) => void): void;
+        on(event: 'click' | 'trigger', listener: (notification: object, state: AppState) => void): void;
       }
     | undefined;
   readonly pdf: Record<'fromData' | 'fromURL', (source: string, options: object) => Promise<unknown>>;
@@ -78,6 +78,9 @@ export type IPhoneEffect =
   | 'strongBoom'
   | 'burst';
 export type AndroidEffect = 'click' | 'VIRTUAL_KEY' | 'LONG_PRESS' | 'KEYBOARD_TAP';
+
+/** Where the launcher was when something happened. */
+export type AppState = 'foreground' | 'background';
 
 export type NotificationCommand = 'schedule' | 'update' | 'clear' | 'clearAll' | 'cancel' | 'cancelAll';
 

@@ -5,6 +5,7 @@ import { phone } from './host.ts';
 import { isIPhone } from './platform.ts';
 import type {
   AndroidEffect,
+  AppState,
   CameraOptions,
   IPhoneEffect,
   NotificationCommand,
@@ -45,7 +46,7 @@ interface Plugins {
 }
 type LocalNotifications = Record<NotificationCommand, (notification?: unknown) => void> & {
   hasPermission(done: (isGranted: boolean) => void): void;
-  on(event: string, listener: (notification: object, state: unknown) => void): void;
+  on(event: string, listener: (notification: object, report: { foreground: boolean }) => void): void;
 };
 interface PushPlugin {
   on(event: 'registration', listener: (report: { registrationId: string }) => void): void;
@@ -112,6 +113,9 @@ const idOf = (notification: unknown): unknown =>
     : ((notification as { id?: unknown } | null | undefined)?.id ?? notification);
 
 const placeOf = (file: FileEntry | string): string => (typeof file === 'string' ? file : nativeAddress(file));
+/** The gallery's plugin takes escapes in an address for a part of the name. */
+const pathOf = (address: string): string =>
+  address.startsWith('file://') ? decodeURIComponent(address.slice('file://'.length)) : address;
 
 const ignore = (): void => {};
 
@@ -137,7 +141,11 @@ export const cordovaCommon: CommonServices = {
   gallery: {
     save: (picture) =>
       new Promise((resolve, reject) =>
-        plugins.cordova.plugins.imagesaver.saveImageToGallery(placeOf(picture), () => resolve(), reject),
+        plugins.cordova.plugins.imagesaver.saveImageToGallery(
+          pathOf(placeOf(picture)),
+          () => resolve(),
+          reject,
+        ),
       ),
   },
   haptics: {
@@ -183,8 +191,10 @@ export const cordovaCommon: CommonServices = {
           const isById = command === 'clear' || command === 'cancel';
           found[command](isById ? idOf(notification) : notification);
         },
-        on: (event: string, listener: (notification: object, state: unknown) => void) =>
-          found.on(event, listener),
+        on: (event: string, listener: (notification: object, state: AppState) => void) =>
+          found.on(event, (notification, { foreground }) =>
+            listener(notification, foreground ? 'foreground' : 'background'),
+          ),
       }
     );
   },

@@ -2,6 +2,7 @@ import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { escapedPath } from '../http/address.ts';
 import type { NativeAnswer, NativeRequest, PhoneHost, Sound, UploadAnswer } from './host.ts';
 import { adaptUrl } from './local-server.ts';
+import { isIPhone } from './platform.ts';
 import type { CommonServices } from './common-services.ts';
 import type { PhoneServices } from './services.ts';
 
@@ -56,14 +57,6 @@ interface Transfer {
     fail: (error: { code: number }) => void,
     trustAllHosts: boolean,
     options: { headers?: Record<string, string> | undefined },
-  ): void;
-  upload(
-    from: string,
-    to: string,
-    ok: (answer: UploadAnswer) => void,
-    fail: (error: { code: number }) => void,
-    options: object,
-    trustAllHosts: boolean,
   ): void;
   upload(
     from: string,
@@ -151,6 +144,15 @@ export const transferError = ({ code }: { code: number }): Error =>
 export const nativeAddress = (entry: FileEntry | DirectoryEntry): string =>
   (entry as { nativeURL?: string }).nativeURL ?? entry.toURL();
 
+/**
+ * The iPhone's recorder takes whole addresses for files of its own temporary folder, and the player ends the launcher when
+ * there is nothing yet at one. With the file plugin's own form both find the file.
+ */
+const soundFolder = (folder: DirectoryEntry): string =>
+  isIPhone()
+    ? (folder as DirectoryEntry & { toInternalURL(): string }).toInternalURL()
+    : nativeAddress(folder);
+
 export function openSound(
   address: string,
   onState: (state: number) => void,
@@ -183,6 +185,8 @@ const preferencesOf = (preferences: Preferences): NonNullable<PhoneHost['prefere
   store: (key, value) => new Promise((resolve, reject) => preferences.store(resolve, reject, key, value)),
   show: () => new Promise((resolve, reject) => preferences.show(resolve, reject)),
 });
+
+const timedOut = -4;
 
 const sqlPlace = (name: string): SqlPlace => ({ name, location: 'default' });
 
@@ -246,15 +250,15 @@ export const cordovaHost: Omit<PhoneHost, keyof CommonServices | keyof PhoneServ
     send: (url, request) =>
       new Promise((resolve, reject) =>
         plugins.cordova!.plugin!.http.sendRequest(url, request, resolve, ({ error, ...answer }) => {
-          // What the plugin could not make sense of was answered all the same.
-          if (answer.status === 200) resolve({ ...answer, data: error });
-          else reject(new Error(error));
+          // Without an answer the status is the plugin's own.
+          if (answer.status > 0) resolve({ ...answer, data: error });
+          else reject(new Error(answer.status === timedOut ? 'timeout request error' : error));
         }),
       ),
   },
   media: {
     open: (folder, path, onState, onError) =>
-      openSound(nativeAddress(folder).replace(/\/?$/, '/') + escapedPath(path), onState, onError),
+      openSound(soundFolder(folder).replace(/\/?$/, '/') + escapedPath(path), onState, onError),
   },
   network: { type: () => onNavigator.connection?.type ?? 'unknown' },
   get preferences() {

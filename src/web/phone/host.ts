@@ -42,8 +42,8 @@ export interface PhoneHost extends CommonServices, PhoneServices {
   readonly http: {
     /** Requests that the web view refuses to other origins. */
     get(url: string): Promise<{ status: number; data: string }>;
-    /** An answer with a status of 400 or more is an error, too. */
-    send(url: string, request: NativeRequest): Promise<NativeAnswer>;
+    /** Gives every answer, whatever its status. It is missing where the phone reaches no further than its pages. */
+    send?: ((url: string, request: NativeRequest) => Promise<NativeAnswer>) | undefined;
   };
   /** The phone's protected store of secrets. */
   readonly keys?: {
@@ -114,14 +114,18 @@ export interface NativeRequest {
   headers: Record<string, string>;
   /** Parameters of the address. */
   params?: Record<string, string | string[]>;
-  /** The content, and how it travels: a record as a form, a record or list as JSON, a text, bytes. */
+  /** The content, and how it travels: a record as a form, a record or list as JSON, a text, bytes, a form with parts. */
   data?: unknown;
-  serializer?: 'urlencoded' | 'json' | 'utf8' | 'raw';
+  serializer?: 'urlencoded' | 'json' | 'utf8' | 'raw' | 'multipart';
+  responseType?: 'text' | 'arraybuffer';
+  /** In seconds; a minute when absent. */
+  readTimeout?: number;
 }
 export interface NativeAnswer {
   status: number;
   headers: Record<string, string>;
-  data: string;
+  /** A text, or the bytes that were asked for. */
+  data: unknown;
 }
 
 export interface UploadForm {

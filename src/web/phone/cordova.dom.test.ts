@@ -28,3 +28,15 @@ test.each([
   );
   expect(opened).toEqual([address]);
 });
+
+test("the status bar gets its color from Android's host, too", () => {
+  const told: unknown[] = [];
+  const tell = (...call: unknown[]) => void told.push(call.slice(2));
+  Object.assign(globalThis, { cordova: { platformId: 'android', exec: tell } });
+  for (const color of ['#39403A', '#fa0']) cordovaHost.statusBar.setBackgroundColor(color);
+  const command = ['SystemBarPlugin', 'setStatusBarBackgroundColor'];
+  expect(told).toEqual([
+    [...command, [57, 64, 58]],
+    [...command, [255, 170, 0]],
+  ]);
+});

@@ -11,6 +11,8 @@ import type { PhoneServices } from './services.ts';
 /** The global names that the plugins take; each is there from device-ready on, or not at all. */
 interface Plugins {
   cordova?: {
+    platformId: string;
+    exec(ok: () => void, fail: Fail, plugin: string, action: string, values: unknown[]): void;
     file: Record<'dataDirectory' | 'cacheDirectory' | 'applicationDirectory', string>;
     plugin?: { http: NativeHttp };
     plugins?: { deviceName?: { get(ok: (name: string) => void, fail: (error: unknown) => void): void } };
@@ -188,6 +190,14 @@ const preferencesOf = (preferences: Preferences): NonNullable<PhoneHost['prefere
 
 const timedOut = -4;
 
+const ignore = (): void => {};
+
+/** Of "#rrggbb", or "#rgb". */
+function redGreenBlue(color: string): number[] {
+  const digits = color.replace(/^#?(.)(.)(.)$/, '$1$1$2$2$3$3').slice(-6);
+  return [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16));
+}
+
 const sqlPlace = (name: string): SqlPlace => ({ name, location: 'default' });
 
 export const cordovaHost: Omit<PhoneHost, keyof CommonServices | keyof PhoneServices> = {
@@ -301,7 +311,13 @@ export const cordovaHost: Omit<PhoneHost, keyof CommonServices | keyof PhoneServ
   statusBar: {
     show: () => plugins.StatusBar?.show(),
     hide: () => plugins.StatusBar?.hide(),
-    setBackgroundColor: (color) => plugins.StatusBar?.backgroundColorByHexString(color),
+    setBackgroundColor(color) {
+      plugins.StatusBar?.backgroundColorByHexString(color);
+      // From Android 15 on the host draws what lies behind the bar.
+      const host = plugins.cordova!;
+      if (host.platformId === 'android')
+        host.exec(ignore, ignore, 'SystemBarPlugin', 'setStatusBarBackgroundColor', redGreenBlue(color));
+    },
     overlaysWebView: (status) => plugins.StatusBar?.overlaysWebView(status),
   },
   transfer: {

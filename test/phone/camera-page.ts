@@ -1,8 +1,7 @@
 import '../../src/plugins/camera/phone.ts';
-import { ask, type FileEntry } from '../../src/web/files/entries.ts';
+import { ask, writeFile, type FileEntry } from '../../src/web/files/entries.ts';
 import { appFile } from '../../src/web/phone/app-files.ts';
 import { lend, phone } from '../../src/web/phone/host.ts';
-import { writeFile } from '../../src/web/phone/unpack.ts';
 import { lendLauncher, PhoneApp } from '../setup/phone-app.ts';
 import './page-phone.ts';
 

@@ -1,10 +1,10 @@
 import { strToU8, zipSync } from 'fflate';
 import { findFolder, moveFolder, removeFolder } from '../../src/native/apps/folders.ts';
 import { findInstalled, install, uninstall } from '../../src/native/apps/install.ts';
-import { ask, bytesOf } from '../../src/web/files/entries.ts';
+import { ask, bytesOf, writeFile } from '../../src/web/files/entries.ts';
 import { openRoot } from '../../src/web/files/sandbox.ts';
 import { lend } from '../../src/web/phone/host.ts';
-import { unpack, writeFile } from '../../src/web/phone/unpack.ts';
+import { unpack } from '../../src/web/phone/unpack.ts';
 
 /** The launcher's installations in a browser's page. What a download brings is up to the test. */
 

@@ -3,7 +3,7 @@ import '../../src/plugins/media/phone.ts';
 import { emulations, type EmulatorRequest } from '../../src/shared/bridge/emulation.ts';
 import { lend, type Sound } from '../../src/web/phone/host.ts';
 import { appFolder } from '../../src/web/phone/app-files.ts';
-import { writeFile } from '../../src/web/phone/unpack.ts';
+import { writeFile } from '../../src/web/files/entries.ts';
 import { PhoneApp } from '../setup/phone-app.ts';
 import './page-phone.ts';
 

@@ -69,3 +69,25 @@ test('a PDF that does not arrive opens as a page, and all pages close when any a
   new PhoneApp('Other').stop();
   expect(calls).toEqual([load, ['_blank', pdf], ['closed', pdf]]);
 });
+
+test("an iPhone opens the app's own PDFs, which only the launcher can load", async () => {
+  platform = 'iOS';
+  calls.length = 0;
+  vi.stubGlobal('location', { origin: 'app://localhost' });
+  vi.stubGlobal('fetch', async (url: string) => {
+    calls.push(['fetch', url]);
+    return new Response('');
+  });
+  const file = { createWriter: (ok: (writer: object) => void) => ok({ length: 0 }) };
+  const folder = { getFile: (_name, _, ok) => ok(file as never) } as Partial<DirectoryEntry>;
+  const open = async (...call: unknown[]) => void calls.push(call);
+  lend({ viewer: { folder: async () => folder as DirectoryEntry, open } });
+  const href = 'app://localhost/_app_file_/apps/Club/client/a.pdf';
+  new PhoneApp().tell('inappbrowser', 'open', { href });
+  await vi.waitUntil(() => calls.length > 1);
+  vi.unstubAllGlobals();
+  expect(calls).toEqual([
+    ['fetch', href],
+    [file, 'application/pdf'],
+  ]);
+});

@@ -19,8 +19,12 @@ let opened: { close(): void }[] = [];
 
 const pdf = 'application/pdf';
 
+/** Only the launcher's own web view loads these, and an iPhone has a scheme of its own for them. */
+const isOwn = (address: string): boolean => address.startsWith(`${location.origin}/`);
+
 async function openPdf(address: string): Promise<void> {
-  if (!/(https?|ftps?|file):\/\//.test(address)) return phone.viewer.open(address, pdf);
+  const isLoadable = isOwn(address) || /(https?|ftps?|file):\/\//.test(address);
+  if (!isLoadable) return phone.viewer.open(address, pdf);
   const url = escapedAddress(address);
   const folder = await phone.viewer.folder();
   const file = await ask<FileEntry>((ok, fail) => folder.getFile(nameOf(url), { create: true }, ok, fail));
@@ -42,7 +46,7 @@ const commands = {
     const target = place || '_blank';
     const isPdf = /^[^?]*\.pdf(\?|$)/i.test(href);
     // Android's web view shows no PDFs, and that of an iPhone none that only the launcher can load.
-    const needsViewer = isAndroid() || href.startsWith(`${location.origin}/`);
+    const needsViewer = isAndroid() || isOwn(href);
     if (!isPdf || target !== '_blank' || !needsViewer) return openPage(href, target, options);
     openPdf(href).catch((error) => {
       console.warn('The phone does not open a PDF:', error);

@@ -105,6 +105,8 @@ class Media {
       failed: (error) => {
         tell('Error', error);
         answer(undefined, error);
+        // Whoever asks next may have a microphone by then.
+        if (!entry.mediaObj && this.mediaMap.get(src) === entry) this.mediaMap.delete(src);
       },
       status: (status) => tell('StatusChange', status),
     });

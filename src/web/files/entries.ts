@@ -68,6 +68,13 @@ export function written(writer: FileWriter, act: () => void): Promise<void> {
   });
 }
 
+/** Gives a file this content and no other. */
+export async function writeFile(entry: FileEntry, content: Blob): Promise<void> {
+  const writer = await ask<FileWriter>((ok, fail) => entry.createWriter(ok, fail));
+  if (writer.length) await written(writer, () => writer.truncate(0));
+  if (content.size) await written(writer, () => writer.write(content));
+}
+
 /** Reads with the page's own reader, since a phone's file plugin puts one of its kind in its place. */
 export function bytesOf(data: Blob): Promise<Uint8Array<ArrayBuffer>> {
   return new Promise((resolve, reject) => {

@@ -14,6 +14,7 @@ import {
   bytesOf,
   copyOnto,
   replaceFile,
+  writeFile,
   written,
   type DirectoryEntry,
   type Entry,
@@ -89,10 +90,7 @@ export function entryStorage(openRoot: (type: StorageKind) => Promise<DirectoryE
     folderOf: (directory) => folderOf(directory),
     replace,
     async store(file, content) {
-      await replace(file, async (beside) => {
-        const writer = await writerOf(beside);
-        await written(writer, () => writer.write(content));
-      });
+      await replace(file, (beside) => writeFile(beside, content));
     },
 
     async createFile(file) {

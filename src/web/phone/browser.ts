@@ -1,11 +1,11 @@
-import { ask, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
+import { ask, writeFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { openRoot } from '../files/sandbox.ts';
 import { escapedPath } from '../http/address.ts';
 import { cordovaHost, openSound, transferError } from './cordova.ts';
 import { cordovaCommon, takePicture } from './cordova-common.ts';
 import { lend, type PhoneHost } from './host.ts';
 import type { CameraOptions } from './common-services.ts';
-import { unpack, writeFile } from './unpack.ts';
+import { unpack } from './unpack.ts';
 
 /**
  * What the hybrid host lacks in a browser. It is loaded behind the launcher's own script, in browsers alone, and takes the

@@ -1,13 +1,6 @@
 import { unzipSync } from 'fflate';
 import { lastSegment, staysInside } from '../../shared/files/paths.ts';
-import { ask, written, type DirectoryEntry, type FileEntry, type FileWriter } from '../files/entries.ts';
-
-/** Gives a file this content and no other. */
-export async function writeFile(entry: FileEntry, content: Blob): Promise<void> {
-  const writer = await ask<FileWriter>((ok, fail) => entry.createWriter(ok, fail));
-  if (writer.length) await written(writer, () => writer.truncate(0));
-  if (content.size) await written(writer, () => writer.write(content));
-}
+import { ask, writeFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 
 const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntry> =>
   ask((ok, fail) => parent.getDirectory(name, { create: true }, ok, fail));

@@ -24,6 +24,11 @@ export const eventOf = (widget: Element, id: string, content?: unknown): UiEvent
 export const changeOf = (widget: Element, name: string, value: unknown): UiEvent =>
   eventOf(widget, 'chgProp', { name, value, clid: Client.id });
 
+/** Gives the server side what it has asked the widget for. */
+export function answer(widget: Element, cbId: string, res?: unknown): void {
+  Client.mainFrame.sendEvents([eventOf(widget, 'cb', { res, cbId })]);
+}
+
 /** Notes in the server's trace what is wrong with something that a widget was given. */
 export function reportFault(widget: Element, message: string): void {
   const content = { id: widget.id, error: { message } };

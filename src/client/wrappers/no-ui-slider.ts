@@ -11,7 +11,7 @@ import { takeEvent } from '../ui/events.ts';
 import { keepTouches } from '../ui/keep-touches.ts';
 import { libraryOptions, type LibraryOptions } from '../ui/library-options.ts';
 import { later, owned } from '../runtime/element/owned.ts';
-import { changeOf, eventOf, reportFault } from '../ui/report.ts';
+import { answer, changeOf, eventOf, reportFault } from '../ui/report.ts';
 import { besideLibrary } from './library-classes.ts';
 
 /** ms between two reports of a handle that is dragged. */
@@ -110,7 +110,7 @@ export class NoUiSlider extends Element implements Record<keyof NoUiSliderOperat
     if (String(slider?.get()) !== former) this.tellUpdate();
   }
   get(cbId: string): void {
-    Client.mainFrame.sendEvents([eventOf(this, 'cb', { res: this.slider?.get(), cbId })]);
+    answer(this, cbId, this.slider?.get());
   }
 }
 publish({ NoUiSlider });

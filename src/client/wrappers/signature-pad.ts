@@ -12,7 +12,7 @@ import { takeEvent } from '../ui/events.ts';
 import { keepTouches } from '../ui/keep-touches.ts';
 import { owned } from '../runtime/element/owned.ts';
 import { ownClass } from '../ui/own-class.ts';
-import { eventOf } from '../ui/report.ts';
+import { answer, eventOf } from '../ui/report.ts';
 
 const present =
   (name: keyof Options) =>
@@ -118,10 +118,10 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
     this.pad!.clear();
   }
   isEmpty(cbId: string): void {
-    this.answer(this.pad!.isEmpty(), cbId);
+    answer(this, cbId, this.pad!.isEmpty());
   }
   toDataUrl(format: string | undefined, cbId: string): void {
-    this.answer(this.export(format), cbId);
+    answer(this, cbId, this.export(format));
   }
   uploadSignature(format?: string): void {
     const picture = base64FileDecode(this.export(format));
@@ -133,9 +133,6 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
   private export(format = ''): string {
     if (format === 'jpeg') return onPaper(this.domObj).toDataURL(types[format]);
     return this.pad!.toDataURL(Object.hasOwn(types, format) ? types[format] : 'image/png');
-  }
-  private answer(res: unknown, cbId: string): void {
-    Client.mainFrame.sendEvents([eventOf(this, 'cb', { res, cbId })]);
   }
 }
 publish({ SignaturePad });

@@ -1,12 +1,12 @@
 import type { IonSplitPane as Properties } from '../../../shared/widgets/ion/menu.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
-import { appContainer, Client, publish } from '../../runtime/namespace.ts';
+import { appContainer, publish } from '../../runtime/namespace.ts';
 import { singleWidget } from '../../base/alt/pages.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later, listen } from '../../runtime/element/owned.ts';
-import { eventOf, report } from '../../ui/report.ts';
+import { answer, report } from '../../ui/report.ts';
 import { joined } from '../kept.ts';
 import { Ion } from '../platform.ts';
 import { IonMenu } from './menu.ts';
@@ -81,7 +81,7 @@ export class IonSplitPane extends Container {
   /** The server side asks. */
   isExposed(cbId: string): void {
     this.checkWidth();
-    Client.mainFrame.sendEvents([eventOf(this, 'cb', { res: this.exposed, cbId })]);
+    answer(this, cbId, this.exposed);
   }
 
   /** The first child comes to stand beside the others, or hides until somebody opens it. */

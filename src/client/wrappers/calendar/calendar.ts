@@ -13,7 +13,7 @@ import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts
 import { openOptionsEditor } from '../../ui/options-editor.ts';
 import { later, owned } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
-import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
+import { answer, changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { applyRows } from '../../ui/rows.ts';
 import { isScript } from '../../ui/script-address.ts';
 import { soon } from '../../ui/soon.ts';
@@ -380,7 +380,7 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
     const found = all
       .filter((event) => matches(event, filter ?? {}))
       .map(({ id, title, start, end }) => ({ id, title, start, ...(end ? { end } : {}) }));
-    if (cbId) this.tell('cb', { res: found, cbId });
+    if (cbId) answer(this, cbId, found);
     return found;
   }
 }

@@ -17,7 +17,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { keepTouches } from '../../ui/keep-touches.ts';
 import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts';
 import { owned } from '../../runtime/element/owned.ts';
-import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
+import { answer, changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { soon } from '../../ui/soon.ts';
 import { besideLibrary } from '../library-classes.ts';
 import * as parameters from './parameters.ts';
@@ -294,8 +294,7 @@ export class Swiper extends Element implements Record<keyof SwiperOperations, un
     this.swiper?.autoplay.stop();
   }
   isAutoplayRunning(cbId: string): void {
-    const res = Boolean(this.swiper?.autoplay.running);
-    Client.mainFrame.sendEvents([eventOf(this, 'cb', { res, cbId })]);
+    answer(this, cbId, Boolean(this.swiper?.autoplay.running));
   }
 }
 publish({ Swiper });

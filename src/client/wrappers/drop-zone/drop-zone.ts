@@ -13,7 +13,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { owned } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
-import { eventOf } from '../../ui/report.ts';
+import { answer, eventOf } from '../../ui/report.ts';
 import { besideLibrary } from '../library-classes.ts';
 import { fileInfo, progressFilter, storedAt } from './files.ts';
 
@@ -193,24 +193,27 @@ export class DropZone extends Element implements Record<keyof DropZoneOperations
 
   // ---- What it asks ----
 
-  private answer(files: DropzoneFile[], cbId: string): void {
-    const res = files.map((file) => this.ids.get(file));
-    Client.mainFrame.sendEvents([eventOf(this, 'cb', { res, cbId })]);
+  private tellIds(cbId: string, files: DropzoneFile[]): void {
+    answer(
+      this,
+      cbId,
+      files.map((file) => this.ids.get(file)),
+    );
   }
   getFiles(cbId: string): void {
-    this.answer(this.library.files, cbId);
+    this.tellIds(cbId, this.library.files);
   }
   getAcceptedFiles(cbId: string): void {
-    this.answer(this.library.getAcceptedFiles(), cbId);
+    this.tellIds(cbId, this.library.getAcceptedFiles());
   }
   getRejectedFiles(cbId: string): void {
-    this.answer(this.library.getRejectedFiles(), cbId);
+    this.tellIds(cbId, this.library.getRejectedFiles());
   }
   getQueuedFiles(cbId: string): void {
-    this.answer(this.library.getQueuedFiles(), cbId);
+    this.tellIds(cbId, this.library.getQueuedFiles());
   }
   getUploadingFiles(cbId: string): void {
-    this.answer(this.library.getUploadingFiles(), cbId);
+    this.tellIds(cbId, this.library.getUploadingFiles());
   }
 
   removeFile(id: number): void {

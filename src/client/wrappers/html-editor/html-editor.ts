@@ -9,7 +9,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import type { LibraryOptions } from '../../ui/library-options.ts';
 import { later, listen, owned } from '../../runtime/element/owned.ts';
-import { changeOf, eventOf } from '../../ui/report.ts';
+import { answer, changeOf, eventOf } from '../../ui/report.ts';
 import { showEmoji } from './emoji.ts';
 import { clean, endEditor, makeEditor, type RichText } from './library.ts';
 
@@ -179,19 +179,15 @@ export class HtmlEditor extends Element implements Record<keyof HtmlEditorOperat
 
   // ---- What it asks ----
 
-  private answer(cbId: string, res?: unknown): void {
-    Client.mainFrame.sendEvents([eventOf(this, 'cb', { res, cbId })]);
-  }
-
   getSelectedText(cbId: string): void {
     const { editor, range } = this;
     const { selectionStart: start, selectionEnd: end, value } = editor!.source;
-    this.answer(cbId, editor!.showsSource ? value.slice(start, end) : (range?.toString() ?? ''));
+    answer(this, cbId, editor!.showsSource ? value.slice(start, end) : (range?.toString() ?? ''));
   }
 
   switchMode(cbId?: string): void {
     this.editor!.toggle();
-    if (cbId) later(this, 0, () => this.answer(cbId));
+    if (cbId) later(this, 0, () => answer(this, cbId));
   }
 
   replaceSelection(markup: string): void {

@@ -13,7 +13,7 @@ import { encodedId } from '../../runtime/page-ids.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
-import { changeOf, eventOf } from '../../ui/report.ts';
+import { answer, changeOf, eventOf } from '../../ui/report.ts';
 import {
   library,
   type LibraryMap,
@@ -339,7 +339,7 @@ export class Gmap extends Container implements Record<keyof GmapOperations, unkn
     } catch (error) {
       this.notifyError(operation, error);
     }
-    Client.mainFrame.sendEvents([eventOf(this, 'cb', { res: res ?? empty, cbId })]);
+    answer(this, cbId, res ?? empty);
     return found;
   }
 

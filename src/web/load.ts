@@ -1,8 +1,11 @@
-/** Loads a script or style sheet into the launcher's page. False when it has not come. */
+/** Loads a script or style sheet into the page. False when it has not come, and then it leaves nothing there. */
 export function loadInto(node: HTMLScriptElement | HTMLLinkElement): Promise<boolean> {
   return new Promise((resolve) => {
     node.onload = () => resolve(true);
-    node.onerror = () => resolve(false);
+    node.onerror = () => {
+      node.remove();
+      resolve(false);
+    };
     document.head.append(node);
   });
 }

@@ -7,6 +7,7 @@ import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
 import { drawIcon } from '../ui/icon-source.ts';
+import { isGiven } from '../ui/is-given.ts';
 import { addLook } from '../ui/look.ts';
 import { placeOf, sameValue, updateOptions, type BoundOptions, type Option } from '../ui/options.ts';
 import { ownClass } from '../ui/own-class.ts';
@@ -290,8 +291,7 @@ export class Autocomplete extends Element implements DropDownOwner {
   /** Options may come after the value, and change. One that is gone, perhaps only for a search, goes on showing. */
   searchAgain(): void {
     const { rawvalue } = this;
-    const isSet = rawvalue !== '' && rawvalue !== null && rawvalue !== undefined;
-    if (isSet && this.searchValue(rawvalue)) this.setValue(rawvalue);
+    if (isGiven(rawvalue) && this.searchValue(rawvalue)) this.setValue(rawvalue);
     else this.showCaption();
   }
 

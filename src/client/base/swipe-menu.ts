@@ -8,6 +8,7 @@ import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
 import { drawIcon } from '../ui/icon-source.ts';
+import { isGiven } from '../ui/is-given.ts';
 import { addLook } from '../ui/look.ts';
 import { later, listen, owned } from '../runtime/element/owned.ts';
 import { actAsButton } from '../ui/reach.ts';
@@ -53,7 +54,7 @@ const openMenu = (): SwipeMenu | undefined =>
 
 /** The first part of a command that is there, of all the names it may have. */
 const partOf = (command: SwipeCommand, ...names: string[]): unknown =>
-  names.map((name) => command[name]).find((value) => value !== undefined && value !== null && value !== '');
+  names.map((name) => command[name]).find(isGiven);
 
 const valueOf = (command: SwipeCommand): unknown => partOf(command, 'v', 'code', 'cmd');
 const nameOf = (command: SwipeCommand): unknown => partOf(command, 'n', 'name', 'label');

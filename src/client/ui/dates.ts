@@ -1,10 +1,11 @@
 import moment from 'moment';
+import { isGiven } from './is-given.ts';
 
 /** Dates in the rows of data maps, for widgets that show them. Pure. */
 
 /** A date of a row, read by the column's datatype: a day ("da") begins where the user is. Other texts than ISO are none. */
 export function dateOf(value: unknown, datatype?: string): Date | undefined {
-  if (value === null || value === undefined || value === '') return undefined;
+  if (!isGiven(value)) return undefined;
   const isDayTime = datatype === 'ti' && typeof value === 'string' && /^\d\d:/.test(value);
   const text = isDayTime ? `1970-01-01T${value}` : value;
   const date = typeof text === 'string' ? moment(text, moment.ISO_8601) : moment(text as Date | number);

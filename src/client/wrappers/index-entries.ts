@@ -1,6 +1,6 @@
-/** The entries of an index bar. Pure. */
+import { isGiven } from '../ui/is-given.ts';
 
-const isGiven = (bound: unknown): boolean => bound !== undefined && bound !== null && bound !== '';
+/** The entries of an index bar. Pure. */
 
 /** Those that are listed, then all from the one bound to the other. */
 export function entriesOf(list: unknown, min?: string | number, max?: string | number): string[] {

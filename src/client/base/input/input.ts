@@ -6,6 +6,7 @@ import type { AutomationOptions } from '../../runtime/element/properties.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
+import { isGiven } from '../../ui/is-given.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { autoGrow, type Growing } from './auto-grow.ts';
 import { repairNumber } from './number-repair.ts';
@@ -66,7 +67,7 @@ const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
 
 /** Sets the value once more: it may be among the options now. */
 function keepValue({ value }: Input, set: PropertySet): void {
-  if ('value' in set || value === undefined || value === null || value === '') return;
+  if ('value' in set || !isGiven(value)) return;
   set['value'] = value;
   delete set['clid']; // or the value would count as this client's own report
 }

@@ -6,6 +6,7 @@ import { setError } from '../../runtime/element/errors.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
+import { isGiven } from '../../ui/is-given.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { changeOf } from '../../ui/report.ts';
 import { joined } from '../kept.ts';
@@ -33,7 +34,7 @@ const properties: PropertyTable<IonInput, Properties> = {
   labelPosition: setLabelPosition,
   color: setLabelColor,
   value(field, value, set) {
-    field.markFilled(value !== '' && value !== null && value !== undefined);
+    field.markFilled(isGiven(value));
     set['value'] = value;
   },
   clear({ clearObj }, shown) {

@@ -1,3 +1,5 @@
+import { loadScript } from '../../../web/load.ts';
+
 /** The hosted chart library, as far as we use it. */
 
 export interface Table {
@@ -57,16 +59,7 @@ export function loadLibrary(version: string): Promise<Visualization> {
 }
 
 async function load(version: string): Promise<Visualization> {
-  await new Promise((done, failed) => {
-    const script = document.createElement('script');
-    script.src = address;
-    script.onload = done;
-    script.onerror = () => {
-      script.remove();
-      failed(new Error(`${address} has not loaded`));
-    };
-    document.head.append(script);
-  });
+  if (!(await loadScript(address))) throw new Error(`${address} has not loaded`);
   const { google } = globalThis as unknown as { google: Google };
   google.charts.load(version, { packages });
   await new Promise<void>((ready) => google.charts.setOnLoadCallback(ready));

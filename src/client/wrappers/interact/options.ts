@@ -1,5 +1,6 @@
 import interact from 'interactjs';
 import type { Interactable as Properties } from '../../../shared/widgets/wrappers/interactable.ts';
+import { isGiven } from '../../ui/is-given.ts';
 import type { LibraryOptions } from '../../ui/library-options.ts';
 import { cornerOf } from './translation.ts';
 
@@ -15,8 +16,6 @@ const { modifiers, snappers } = interact as unknown as {
 /** A property may name a node by its id; what names none goes to the library as it is. */
 const nodeOr = (value: unknown): unknown =>
   (typeof value === 'string' && document.getElementById(value)) || value;
-
-const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
 const selector = (name: string): string => (name.startsWith('.') ? name : `.${name}`);
 

@@ -1,4 +1,5 @@
 import type { Point } from '../../../shared/widgets/wrappers/gmap.ts';
+import { isGiven } from '../../ui/is-given.ts';
 
 /** Reads the many forms in which a place on the map may be given. */
 
@@ -13,7 +14,7 @@ interface PositionRecord {
 
 /** Nothing for what is no position. What is not given at all stands for the point 0, 0. */
 export function placeOf(position: unknown): Place | undefined {
-  if (position === undefined || position === null || position === '') return { lat: 0, lng: 0 };
+  if (!isGiven(position)) return { lat: 0, lng: 0 };
   const read = typeof position === 'string' ? readText(position) : position;
   return typeof read === 'string' ? read : pointOf(read as PositionRecord);
 }

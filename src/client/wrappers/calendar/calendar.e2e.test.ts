@@ -119,6 +119,22 @@ describeInChromium('the calendar', () => {
     await page.close();
   });
 
+  test('clicks tell the day and the event, unless they belong to a scroll', async () => {
+    await open('Europe/Rome');
+    const click = async (): Promise<unknown[]> => {
+      await page.click('.fc-event');
+      await page.click('.fc-day[data-date="2026-05-05"]');
+      return told();
+    };
+    expect(await click()).toEqual([
+      ['onEventClick', { event: 1 }],
+      ['onDayClick', { event: '2026-05-05' }],
+    ]);
+    await page.evaluate(() => Client.mainFrame.preventClick(10_000));
+    expect(await click()).toEqual([]);
+    await page.close();
+  });
+
   test('new options, dates and views are taken, and refused ones leave the former', async () => {
     await open('America/New_York', {
       columns: ['id', 'title', 'start'],

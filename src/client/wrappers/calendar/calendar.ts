@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/widgets/wrappers/calendar.ts';
 import type { RowDataUpdate, RowValues } from '../../../shared/wire/row-data.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
+import { pressCounts } from '../../runtime/frame/touches.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { dateOf } from '../../ui/dates.ts';
@@ -28,7 +29,7 @@ import {
   type Columns,
   type Event,
 } from './events.ts';
-import { makeCalendar, type LibraryCalendar, type LibraryEvent } from './library.ts';
+import { makeCalendar, type LibraryCalendar, type LibraryEvent, type LibraryPress } from './library.ts';
 import { sizeOf } from './sizes.ts';
 
 const options =
@@ -161,9 +162,13 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
     return {
       events: (_start: unknown, _end: unknown, _zone: unknown, done: (events: Event[]) => void) =>
         done(this.shownEvents()),
-      dayClick: (date: moment.Moment) => this.tell('onDayClick', event(date.format())),
-      eventClick: ({ id }: LibraryEvent) => {
-        if (!Client.mainFrame.isClickPrevented()) this.tell('onEventClick', event(id));
+      dayClick: (date: moment.Moment, { originalEvent }: LibraryPress) => {
+        if (pressCounts(originalEvent)) this.tell('onDayClick', event(date.format()));
+      },
+      eventClick: ({ id }: LibraryEvent, { originalEvent }: LibraryPress) => {
+        if (!pressCounts(originalEvent)) return false; // nor does the event's address open
+        this.tell('onEventClick', event(id));
+        return undefined;
       },
       eventDrop: (moved: LibraryEvent) => this.tell('onEventDrop', event(this.move(moved))),
       eventResize: (moved: LibraryEvent) => {
@@ -276,6 +281,10 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
   private shownRows(): RowValues[] {
     return this.rows.filter((row) => !this.removed.has(row));
   }
+  /** The events on the screen, with their values as rows hold them. */
+  private events(): Event[] {
+    return [...this.shownRows().map((row) => this.membersOf(row)), ...this.added];
+  }
   private shownEvents(): Event[] {
     return [
       ...this.shownRows().map((row) => this.eventOf(row)),
@@ -287,7 +296,7 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
   private move({ id, title, start, end }: LibraryEvent): Event {
     const write = (date: moment.Moment, name: string): string =>
       writtenDate(date, datatypeOf(this.columns, name));
-    const had = this.rows.map((row) => this.membersOf(row)).find((row) => row['id'] === id)?.['end'];
+    const had = this.events().find((event) => event['id'] === id)?.['end'];
     const moved: Event = { id, title, start: write(start, 'start') };
     if (end) moved['end'] = write(end, 'end');
     else if (had) moved['end'] = null; // the library takes the end off when a time becomes a whole day
@@ -298,6 +307,7 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
   /** The row is changed here too: events may be drawn anew before it comes back from the server side. */
   private changeRow(id: unknown, data: Event): void {
     const { columns } = this.columns;
+    this.added = this.added.map((event) => (event['id'] === id ? { ...event, ...data } : event));
     this.rows = this.rows.map((row) => {
       if (this.membersOf(row)['id'] !== id) return row;
       return row.map((value, at) => (Object.hasOwn(data, columns[at]!) ? data[columns[at]!] : value));
@@ -352,8 +362,9 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
 
   updateEvent(id: string | number, event?: Partial<CalendarEvent>): void {
     if (!this.calendar || !event) return;
-    const { title, start, end } = this.written(event);
-    const given = Object.entries({ id, title, start, end }).filter(([, value]) => value !== undefined);
+    const { id: renamed = id, title, start, end } = this.written(event);
+    const members = { id: renamed, title, start, end };
+    const given = Object.entries(members).filter(([, value]) => value !== undefined);
     this.changeRow(id, Object.fromEntries(given));
     this.refetchSoon();
   }
@@ -376,8 +387,7 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
   }
 
   searchEvents(filter?: Event | null, cbId?: string): Event[] {
-    const all = [...this.shownRows().map((row) => this.membersOf(row)), ...this.added];
-    const found = all
+    const found = this.events()
       .filter((event) => matches(event, filter ?? {}))
       .map(({ id, title, start, end }) => ({ id, title, start, ...(end ? { end } : {}) }));
     if (cbId) answer(this, cbId, found);

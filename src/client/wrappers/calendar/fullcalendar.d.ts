@@ -8,6 +8,10 @@ declare module 'fullcalendar/dist/fullcalendar.min.js' {
     start: Moment;
     end: Moment | null;
   }
+  /** Of jQuery. */
+  export interface LibraryPress {
+    originalEvent?: Event;
+  }
   export class Calendar {
     constructor(node: object, options: Record<string, unknown>);
     render(): void;

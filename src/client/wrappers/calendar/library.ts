@@ -3,7 +3,11 @@ import jquery from 'jquery';
 import type { LibraryOptions } from '../../ui/library-options.ts';
 import { languages, newNames } from './defaults.ts';
 
-export type { Calendar as LibraryCalendar, LibraryEvent } from 'fullcalendar/dist/fullcalendar.min.js';
+export type {
+  Calendar as LibraryCalendar,
+  LibraryEvent,
+  LibraryPress,
+} from 'fullcalendar/dist/fullcalendar.min.js';
 
 for (const [code, texts] of Object.entries(languages)) locale(code, texts);
 locale('en');

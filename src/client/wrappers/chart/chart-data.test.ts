@@ -65,7 +65,9 @@ test('options are merged at every level, and reach no other record', () => {
     title: { text: 'x' },
   });
   expect({}).not.toHaveProperty('bad');
-  expect(drawnOptions('scatter', options)).toEqual(options);
+  expect(drawnOptions('scatter', options)).toMatchObject({
+    scales: { xAxes: [{ type: 'log' }, { id: 'b', type: 'linear' }] },
+  });
   expect(drawnOptions('scatter', { datasets: [] })).toMatchObject({
     scales: { xAxes: [{ type: 'linear' }] },
   });

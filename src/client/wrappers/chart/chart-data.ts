@@ -70,9 +70,10 @@ export function chartData(
 /** A scatter chart is drawn as a line, whose points would else stand at equal distances. */
 export function drawnOptions(type: string, options: LibraryOptions): LibraryOptions {
   const { datasets: _, ...own } = structuredClone(options); // the library writes into what it gets
-  const scales = own['scales'] as LibraryOptions | undefined;
-  if (type !== 'scatter' || scales?.['xAxes']) return own;
-  return { ...own, scales: { ...scales, xAxes: [{ type: 'linear', position: 'bottom' }] } };
+  if (type !== 'scatter') return own;
+  const scales = own['scales'] as { xAxes?: LibraryOptions[] } | undefined;
+  const xAxes = (scales?.xAxes ?? [{}]).map((axis) => ({ type: 'linear', position: 'bottom', ...axis }));
+  return { ...own, scales: { ...scales, xAxes } };
 }
 
 const isRecord = (value: unknown): value is LibraryOptions =>

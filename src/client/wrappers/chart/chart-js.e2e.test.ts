@@ -71,6 +71,8 @@ describeInChromium('the chart', () => {
 
   test('what the library refuses is reported, and the chart stays', async () => {
     await open({ type: 'line', data });
+    const failures: Error[] = [];
+    page.on('pageerror', (error) => failures.push(error));
     for (const set of [
       { options: '{' },
       { type: 'cube' },
@@ -79,7 +81,17 @@ describeInChromium('the chart', () => {
       await update(set);
       expect(await told()).toEqual([['onUpdateElementError', expect.anything()]]);
     }
+    await page.mouse.move(100, 60);
+    await page.mouse.move(50, 50);
     await update({ type: 'scatter' });
     expect(await drawn()).toEqual([[expect.objectContaining({ x: 'May', y: 10 }), expect.anything()]]);
+    expect(failures).toEqual([]);
+  });
+
+  test('a kind that comes late draws the rows, and added points need no group', async () => {
+    await open({ data: { columns: ['km', 'm', 'group'], data: [[12, 300, 1]] } });
+    await update({ type: 'scatter' }, { data: { data: [30, 900] } });
+    await page.evaluate(() => untilTrue(() => (elementOf('it') as ChartJs).chart));
+    expect(await drawn()).toEqual([[{ x: 30, y: 900, pos: 1 }], [{ x: 12, y: 300, pos: 0 }]]);
   });
 });

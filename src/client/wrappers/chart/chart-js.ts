@@ -12,8 +12,8 @@ import { ownClass } from '../../ui/own-class.ts';
 import { eventOf, reportFault } from '../../ui/report.ts';
 import { applyWholeRows } from '../../ui/rows.ts';
 import { soon } from '../../ui/soon.ts';
-import { chartData, drawnOptions, mergeOptions, type ChartData, type Point } from './chart-data.ts';
-import { Chart, kinds, setDefaults } from './library.ts';
+import { chartData, drawnOptions, mergeOptions, shapeOf, type ChartData, type Point } from './chart-data.ts';
+import { Chart, kinds, makeChart, setDefaults } from './library.ts';
 import { sampleFor } from './samples.ts';
 
 /** ms after which the first drawing comes, when the canvas has its size, and a drawing for another size. */
@@ -87,9 +87,11 @@ export class ChartJs extends Element {
       this.isBound = update.events?.includes('onNavigate') ?? false;
     }
     if (!this.columns) return;
-    this.rows = applyWholeRows(this.rows, update, this.columns.length);
+    // The columns of points have no labels that a row could lack in front.
+    const length = shapeOf(this.type) === 'series' ? this.columns.length : 0;
+    this.rows = applyWholeRows(this.rows, update, length);
     if (this.chart) this.redrawSoon();
-    else if (isReset) later(this, layoutTime, () => this.chart || this.drawChart());
+    else if (isReset) this.drawFirst();
   }
 
   /** The series of the same place stay the same records: the library keeps in them which of them the user has hidden. */
@@ -103,7 +105,15 @@ export class ChartJs extends Element {
 
   // ---- Drawing ----
 
+  private drawFirst(): void {
+    later(this, layoutTime, () => this.chart || this.drawChart());
+  }
+
   drawChart(): void {
+    // A series that the user has hidden stays so.
+    this.chartData?.datasets.forEach((series, at) => {
+      if (this.chart) series['hidden'] = !this.chart.isDatasetVisible(at);
+    });
     this.chart?.destroy();
     this.chart = undefined;
     const { type, options, drawnWith } = this;
@@ -123,11 +133,8 @@ export class ChartJs extends Element {
     if (!kinds().includes(type)) throw new Error(`there is no kind "${type}"`);
     const { offsetWidth: width, offsetHeight: height } = canvas;
     if (width && height) Object.assign(canvas, { width, height });
-    this.chart = new Chart(canvas, {
-      type: type === 'scatter' ? 'line' : type,
-      data: this.readData(),
-      options: drawnOptions(type, options),
-    });
+    const kind = type === 'scatter' ? 'line' : type;
+    this.chart = makeChart(canvas, kind, this.readData(), drawnOptions(type, options));
     this.drawnWith = { type, options: structuredClone(options) };
   }
 
@@ -141,7 +148,7 @@ export class ChartJs extends Element {
     if (type === this.type) return;
     if (type === undefined) delete this.type;
     else this.type = type;
-    if (!this.chart) return;
+    if (!this.chart) return this.drawFirst();
     if (Client.mainFrame.isEditing()) {
       const sample = sampleFor(type);
       Object.assign(this, { columns: sample.columns, rows: sample.data });

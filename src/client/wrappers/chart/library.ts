@@ -5,6 +5,20 @@ Chart.platform.disableCSSInjection = true;
 
 export { Chart };
 
+/** Draws a chart. One that the library refuses has begun to listen by then, and would fail at every move of the mouse. */
+export function makeChart(canvas: HTMLCanvasElement, type: string, data: object, options: object): Chart {
+  try {
+    return new Chart(canvas, { type, data, options });
+  } catch (error) {
+    for (const chart of Object.values(Chart.instances)) {
+      if (chart.canvas !== canvas) continue;
+      chart.data = { datasets: [] }; // it can't release series that it hasn't drawn
+      chart.destroy();
+    }
+    throw error;
+  }
+}
+
 /** The kinds that the library draws. */
 export const kinds = (): string[] => Object.keys(Chart.controllers);
 

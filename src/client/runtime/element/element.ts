@@ -107,7 +107,7 @@ export class Element {
   static DSProp = maskedProperties;
 
   constructor(definition?: WidgetDefinition, parent?: Parent, view?: View) {
-    if (definition && !view) this.buildAlone(definition);
+    if (definition && !view) this.buildAlone(definition, parent);
     if (!definition || !view) return;
     this.id = definition.id;
     this.name = definition.name;
@@ -123,7 +123,7 @@ export class Element {
   }
 
   /** For the few widgets that can also be made outside every screen: no element of the page knows them then. */
-  buildAlone(_definition: WidgetDefinition): void {}
+  buildAlone(_definition: WidgetDefinition, _parent?: Pick<Parent, 'domObj'>): void {}
 
   /** The steps that every widget goes through once its node exists. */
   protected create(domObj: HTMLElement, definition: WidgetDefinition): void {

@@ -151,7 +151,7 @@ export class Calendar extends Element implements Record<keyof CalendarOperations
   }
 
   private make(given: LibraryOptions): void {
-    const view = this.viewName ? { defaultView: this.viewName } : {};
+    const view = this.viewName && views.has(this.viewName) ? { defaultView: this.viewName } : {};
     this.calendar = makeCalendar(this.inner, { ...given, ...view }, this.callbacks());
     this.madeWith = this.options = given;
     this.noteDate();

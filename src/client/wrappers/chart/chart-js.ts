@@ -53,6 +53,8 @@ export class ChartJs extends Element {
   declare sendClick: boolean;
   /** A data map has sent the rows, and can be moved to one. */
   declare isBound?: boolean;
+  /** The canvas has its size, so whatever changes is drawn at once. */
+  declare isLaidOut?: boolean;
   /** A drawing for a new size waits. */
   declare resizes?: boolean;
   declare redrawSoon: () => void;
@@ -91,7 +93,7 @@ export class ChartJs extends Element {
     const length = shapeOf(this.type) === 'series' ? this.columns.length : 0;
     this.rows = applyWholeRows(this.rows, update, length);
     if (this.chart) this.redrawSoon();
-    else if (isReset) this.drawFirst();
+    else if (isReset) later(this, layoutTime, () => this.drawFirst());
   }
 
   /** The series of the same place stay the same records: the library keeps in them which of them the user has hidden. */
@@ -106,16 +108,22 @@ export class ChartJs extends Element {
   // ---- Drawing ----
 
   private drawFirst(): void {
-    later(this, layoutTime, () => this.chart || this.drawChart());
+    this.isLaidOut = true;
+    if (!this.chart) this.drawChart();
+  }
+
+  /** Ends the chart. Series that the user has hidden stay so in the next one. */
+  private release(chart: Chart): void {
+    this.chartData!.datasets.forEach((series, at) => {
+      const isHidden = !chart.isDatasetVisible(at);
+      if (isHidden !== Boolean(series['hidden'])) series['hidden'] = isHidden;
+    });
+    chart.destroy();
+    this.chart = undefined;
   }
 
   drawChart(): void {
-    // A series that the user has hidden stays so.
-    this.chartData?.datasets.forEach((series, at) => {
-      if (this.chart) series['hidden'] = !this.chart.isDatasetVisible(at);
-    });
-    this.chart?.destroy();
-    this.chart = undefined;
+    if (this.chart) this.release(this.chart);
     const { type, options, drawnWith } = this;
     if (!type || !this.columns) return;
     try {
@@ -148,12 +156,11 @@ export class ChartJs extends Element {
     if (type === this.type) return;
     if (type === undefined) delete this.type;
     else this.type = type;
-    if (!this.chart) return this.drawFirst();
-    if (Client.mainFrame.isEditing()) {
+    if (this.columns && Client.mainFrame.isEditing()) {
       const sample = sampleFor(type);
       Object.assign(this, { columns: sample.columns, rows: sample.data });
     }
-    this.drawChart();
+    if (this.isLaidOut) this.drawChart();
   }
 
   changeChartOptions(given: LibraryOptions | string): void {

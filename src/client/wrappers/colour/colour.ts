@@ -81,7 +81,7 @@ export function readColour(
   resolve: (name: string) => string | false,
 ): { rgb: Rgb; a?: number } | undefined {
   if (text.startsWith('#')) {
-    const digits = text.length === 4 ? text.replace(/\w/g, '$&$&') : text;
+    const digits = text.length === 4 ? text.replace(/[^#]/g, '$&$&') : text;
     if (digits.length !== 7) return undefined;
     return { rgb: [1, 3, 5].map((at) => Number(`0x${digits.slice(at, at + 2)}`)) as unknown as Rgb };
   }

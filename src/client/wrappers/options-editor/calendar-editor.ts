@@ -36,7 +36,7 @@ export function calendarSubject(widget: Calendar): Subject {
     ],
     takesRecords: true,
     otherwise: 'above',
-    tabs: () => [global, event, ...(view().startsWith('agenda') ? [agenda] : [])],
+    tabs: () => [global, event, ...(/^agenda(Week|Day)$/.test(view()) ? [agenda] : [])],
     firstTab: () => global.id,
     firstTitle: () => '',
     valueOf(id, name) {

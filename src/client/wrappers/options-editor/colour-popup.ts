@@ -1,6 +1,7 @@
+import type { Parent } from '../../runtime/element/element.ts';
 import { ColorPicker } from '../colour/color-picker.ts';
 import { subscribe } from '../colour/topics.ts';
-import { make } from './editor.ts';
+import { make, onClickBeside } from './editor.ts';
 
 /** px between the swatch and the popup. */
 const gap = 4;
@@ -20,7 +21,9 @@ export function openColours(
   };
   const layer = make('div', { id: 'widget-editor-colorpicker-overlay' });
   const popup = make('div', { id: 'widget-editor-colorpicker-popup' });
-  const picker = new ColorPicker({ id: swatch.id, value: old, type: 'basic' });
+  const picker = new ColorPicker({ id: swatch.id, value: old, type: 'basic' }, {
+    domObj: popup,
+  } as unknown as Parent);
   picker.domObj.classList.add('widget-colorpicker');
   const end = subscribe(swatch.id, (colour) => show(picker.getColor('rgba', colour)!));
   const close = (): void => {
@@ -45,13 +48,13 @@ export function openColours(
     }),
     button('cancel-button-colorpicker', 'Cancel', cancel),
   );
-  layer.addEventListener('click', ({ target }) => target === layer && cancel());
-  popup.append(picker.domObj, buttons);
+  onClickBeside(layer, cancel);
+  popup.append(buttons);
   layer.append(popup);
   overlay.append(layer);
   const { top, bottom } = swatch.getBoundingClientRect();
   const { offsetHeight: height } = popup;
-  const fits = bottom + height <= document.documentElement.scrollHeight;
+  const fits = bottom + gap + height <= document.documentElement.clientHeight; // the page doesn't scroll now
   const above = otherwise === 'above' ? Math.max(top - height - gap, 0) : 0;
   popup.style.top = `${fits ? bottom + gap : above}px`;
 }

@@ -61,6 +61,15 @@ export function make<K extends Tag>(
   return node;
 }
 
+/** Runs the code at a click beside what a layer holds. One that began inside, as a selection of text does, is none. */
+export function onClickBeside(layer: HTMLElement, code: () => void): void {
+  let begin: EventTarget | null = layer;
+  layer.addEventListener('mousedown', ({ target }) => (begin = target));
+  layer.addEventListener('click', ({ target }) => {
+    if (target === layer && begin === layer) code();
+  });
+}
+
 const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** A panel over the page in which a designer changes the options of a widget's library. */
@@ -84,7 +93,7 @@ export class OptionsEditor {
     document.documentElement.style.overflow = 'hidden';
     const { overlay, panel } = this;
     Object.assign(overlay.style, { top: `${scrollY}px`, left: `${scrollX}px` });
-    overlay.addEventListener('click', ({ target }) => target === overlay && this.cancel());
+    onClickBeside(overlay, () => this.cancel());
     window.addEventListener('resize', () => this.resizeContainer(), { signal: this.life.signal });
     this.fillFrame();
     panel.append(this.title, this.tabbar, this.area, this.buttons);
@@ -241,11 +250,11 @@ export class OptionsEditor {
   /** Keeps what was typed or ticked, apart from the widget's own options. */
   saveTemporaryDataOption({ target }: Event): void {
     const field = target as HTMLInputElement;
-    const [name, member] = field.id.split('-') as [string, string?];
-    const current = this.current(name);
+    const [name] = field.id.split('-') as [string];
     if (field.id.endsWith('-textvalueFromObj')) {
-      const record = current as Options;
-      this.keep(name, { ...record, [member!]: typedAs(field.value, record[member!]) });
+      const record = this.current(name) as Options;
+      const member = field.id.slice(name.length + 1, -'-textvalueFromObj'.length);
+      this.keep(name, { ...record, [member]: typedAs(field.value, record[member]) });
     } else if (field.type === 'checkbox') this.keep(name, field.checked);
     else this.keep(name, typedAs(field.value, this.catalogue[name]));
   }

@@ -10,9 +10,7 @@ test.each([
   ['showLines', true, false, 'check'],
   ['legendTemplate', null, false, 'lines'],
 ])('%s with the value %o', (name, value, takesRecords, kind) => {
-  // A function's text begins with that word in libraries, not here.
-  const given = typeof value === 'function' ? 'function () {}' : value;
-  expect(kindOf(name, given, takesRecords)).toBe(kind);
+  expect(kindOf(name, value, takesRecords)).toBe(kind);
 });
 
 test('the first key in an option names its section, and numbers stay numbers', () => {

@@ -13,7 +13,8 @@ export const titleOf = (name: string, sections: Sections): string | undefined =>
 /** @param takesRecords false where options that are records, lists or functions are left out: those have no kind */
 export function kindOf(name: string, value: unknown, takesRecords: boolean): RowKind | undefined {
   const isRecord = typeof value === 'object' && value !== null;
-  if (!takesRecords && (isRecord || String(value).includes('function'))) return undefined;
+  const isCode = typeof value === 'function' || String(value).includes('function');
+  if (!takesRecords && (isRecord || isCode)) return undefined;
   if (/color/i.test(name) && value !== null) return 'colour';
   if (isRecord) return 'record';
   if (!takesRecords && name.includes('legend')) return 'lines';

@@ -83,6 +83,10 @@ describeInChromium("the editor of a library's options", () => {
     ]);
     const type = (): Promise<unknown> => page.evaluate(() => (elementOf('it') as ChartJs).drawnWith?.type);
     await page.selectOption('#chart-types', 'bubble');
+    await page.mouse.move(500, 100);
+    await page.mouse.down();
+    await page.mouse.move(5, 5); // a selection of text that goes too far
+    await page.mouse.up();
     expect([await type(), (await tabs()).length]).toEqual(['bubble', 5]);
     await page.mouse.click(5, 5); // beside the panel
     expect([await type(), await told()]).toEqual(['line', []]);

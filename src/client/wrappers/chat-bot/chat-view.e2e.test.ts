@@ -108,6 +108,31 @@ describeInChromium('the chat with a bot', () => {
     expect(await heard()).toEqual([['startlistening', undefined]]);
   });
 
+  test('the page learns that nothing was heard, and the bot speaks on after that', async () => {
+    await open({});
+    await heard();
+    await page.evaluate(() => {
+      const asked: unknown[] = [];
+      Object.assign(globalThis, { asked });
+      Client.mainFrame.device.processRequest = ({ id, cnt }) =>
+        asked.push((cnt as { msg?: { text: string } }).msg?.text ?? id);
+    });
+    const answer = (id: string, result?: unknown): Promise<void> =>
+      page.evaluate((message) => Client.mainFrame.device.onMessage(message), { id, content: { result } });
+    await say({ chatEventId: 'onMessage', speak: 'one' });
+    await say({ chatEventId: 'onStartListening' });
+    await told('onStartListening');
+    await answer('hasPermissionCB', true);
+    await answer('startListeningCB', []);
+    await answer('stopListeningCB');
+    expect(await heard()).toEqual([['listeningresult', { cancel: false }]]);
+    await say({ chatEventId: 'onMessage', speak: 'two' });
+    await told('onMessage');
+    await answer('speakCB');
+    const asked = ['one', 'hasPermission', 'startListening', 'stopListening', 'two'];
+    expect(await page.evaluate('asked')).toEqual(asked);
+  });
+
   test('typing in the frame is no pause of the app', async () => {
     await open({});
     await page.frames()[1]!.click('input');

@@ -66,8 +66,9 @@ const properties: PropertyTable<ChatView, Properties> = {
   },
   enabled(view, enabled) {
     view.enabled = Boolean(enabled);
+    if (!enabled || view.serverUrl === undefined) return;
     const address = `${view.serverUrl}/chatbotserver?cmd=chatview&addsid`;
-    if (enabled && !isScript(view, address)) view.domObj.src = address;
+    if (!isScript(view, address)) view.domObj.src = address;
   },
   microphone(view, show) {
     view.microphone = show;
@@ -211,7 +212,8 @@ export class ChatView extends Element implements Record<keyof ChatViewOperations
 
   private takeMessage(record: PageEvent): void {
     const { payload, speak: text } = record;
-    for (const operation of payload?.DOMOperations ?? []) this.executeDOMOperation(operation);
+    const operations = payload?.DOMOperations;
+    if (Array.isArray(operations)) for (const one of operations) this.executeDOMOperation(one);
     delete payload?.DOMOperations;
     if (!text) return this.speak(true);
     this.speakQueue.push({ rate: this.isIos() ? 1.5 : 1, text, locale: this.sessionLanguage });
@@ -274,18 +276,22 @@ export class ChatView extends Element implements Record<keyof ChatViewOperations
     } else if (id === 'requestPermissionCB') {
       if (result === true) this.record();
     } else if (id === 'startListeningCB') {
-      if (!this.isIos()) this.endListening(firstText(result), { cancel: result === '0' });
+      if (this.isIos()) return;
+      const isAnswered = result !== undefined && result !== null;
+      this.endListening(isAnswered && { text: firstText(result), cancel: result === '0' });
     } else if (id === 'stopListeningCB') {
       this.iosTimeout?.();
       this.iosResult = undefined;
-      Client.mainFrame.device.unregisterElement(this);
+      // A text that is being spoken still has to tell its end, or the next ones would wait for ever.
+      if (this.speaking) Client.mainFrame.device.registerElement(this, ['speakCB']);
+      else Client.mainFrame.device.unregisterElement(this);
     } else if (id === 'onSpeechRecognized') this.onSpeech(content);
     else if (id === 'speakCB') this.speak();
   }
 
-  private endListening(text: string | undefined, more: object): void {
+  private endListening(result: object | false | undefined): void {
     this.listen(false);
-    if (text !== undefined && this.listening) this.sendCommand('listeningresult', { text, ...more });
+    if (result && this.listening) this.sendCommand('listeningresult', result);
   }
 
   private onSpeech(content: unknown): void {
@@ -294,7 +300,10 @@ export class ChatView extends Element implements Record<keyof ChatViewOperations
     if (!this.isIos()) return;
     this.iosTimeout?.();
     this.iosResult = firstText(content);
-    this.iosTimeout = later(this, silence, () => this.endListening(this.iosResult || undefined, {}));
+    this.iosTimeout = later(this, silence, () => {
+      const { iosResult: text } = this;
+      this.endListening(text ? { text } : undefined);
+    });
   }
 
   /** Goes on with the next text that waits; without one the device falls silent, and the user has the word again. */

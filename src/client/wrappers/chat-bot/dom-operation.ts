@@ -27,7 +27,7 @@ interface Named {
 /** The first element of that name, depth first, whose elements above bear the names before it. */
 export function findElement<E extends Named>(element: E, path: string[]): E | undefined {
   let above: Named | undefined = element;
-  const isIt = path.toReversed().every((name) => {
+  const isIt = [...path].reverse().every((name) => {
     const fits = above?.name === name;
     above = above?.parent;
     return fits;

@@ -70,14 +70,12 @@ describeInChromium('the chart', () => {
   });
 
   test('what the library refuses is reported, and the chart stays', async () => {
-    await open({ type: 'line', data });
+    const none = { scales: { xAxes: [{ type: 'none' }] } };
+    await open({ type: 'line', data, options: none });
+    expect(await told()).toEqual([['onUpdateElementError', expect.anything()]]);
     const failures: Error[] = [];
     page.on('pageerror', (error) => failures.push(error));
-    for (const set of [
-      { options: '{' },
-      { type: 'cube' },
-      { options: { scales: { xAxes: [{ type: 'none' }] } } },
-    ]) {
+    for (const set of [{ options: '{' }, { type: 'cube' }, { options: none }]) {
       await update(set);
       expect(await told()).toEqual([['onUpdateElementError', expect.anything()]]);
     }

@@ -130,9 +130,10 @@ export class ChartJs extends Element {
       this.make(type, options);
     } catch (error) {
       reportFault(this, `The chart can't be drawn: ${(error as Error).message}`);
-      if (!drawnWith) return;
-      Object.assign(this, drawnWith);
-      this.make(drawnWith.type, drawnWith.options);
+      const former = drawnWith ?? (kinds().includes(type) && { type, options: {} });
+      if (!former) return;
+      Object.assign(this, former);
+      this.make(former.type, former.options);
     }
   }
 
@@ -173,7 +174,7 @@ export class ChartJs extends Element {
     setDefaults(this.type, options);
     this.options = structuredClone(this.options);
     mergeOptions(this.options, options);
-    if (this.chart) this.drawChart();
+    if (this.isLaidOut) this.drawChart();
   }
 
   private fit(): void {

@@ -75,7 +75,7 @@ const capital = (text: string): string => text.charAt(0).toUpperCase() + text.sl
 /** A panel over the page in which a designer changes the options of a widget's library. */
 export class OptionsEditor {
   readonly subject: Subject;
-  readonly overlay = make('div', { id: 'widget-editor-overlay' });
+  readonly overlay = make('div', { id: 'widget-editor-overlay', tabindex: '-1' });
   readonly panel = make('div', { id: 'widget-editor' });
   readonly title = make('div', { id: 'widget-editor-title' });
   readonly tabbar = make('div', { id: 'widget-editor-tabbar' });
@@ -94,12 +94,17 @@ export class OptionsEditor {
     const { overlay, panel } = this;
     Object.assign(overlay.style, { top: `${scrollY}px`, left: `${scrollX}px` });
     onClickBeside(overlay, () => this.cancel());
+    // The view editor listens at the page: "Delete" in a field would take the widget out of the design.
+    for (const type of ['keydown', 'contextmenu', 'dragstart']) {
+      overlay.addEventListener(type, (event) => event.stopPropagation());
+    }
     window.addEventListener('resize', () => this.resizeContainer(), { signal: this.life.signal });
     this.fillFrame();
     panel.append(this.title, this.tabbar, this.area, this.buttons);
     overlay.append(panel);
     this.updateTabs();
     document.body.append(overlay);
+    overlay.focus();
     this.select(subject.firstTab());
     this.resizeContainer(); // now that it has a size
   }

@@ -28,6 +28,7 @@ describeInChromium("the editor of a library's options", () => {
         Client.mainFrame.isEditing = () => true;
         const appCmd = (list: { n: string; v: string }[]): unknown =>
           designed.push(...list.map(({ n, v }) => [n, v]));
+        document.body.onkeydown = ({ key }) => designed.push([key, '']); // as the view editor listens
         Client.eleMap['editm'] = { id: 'editm', editProxy: { appCmd } };
         screenServer.open(element as never);
         await passTime(60);

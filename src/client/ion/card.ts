@@ -3,7 +3,7 @@ import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { retag } from './retag.ts';
+import { retag } from '../ui/retag.ts';
 
 /** A box that stands out from the page, and its parts. */
 export class IonCard extends Container {

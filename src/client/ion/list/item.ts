@@ -8,7 +8,7 @@ import { joined, kept } from '../kept.ts';
 import { make } from '../../ui/make.ts';
 import { flag, named } from '../marks.ts';
 import { registerClickListener } from '../press.ts';
-import { retag } from '../retag.ts';
+import { retag } from '../../ui/retag.ts';
 import { marks } from './boundaries.ts';
 import { offerCommands } from './offer.ts';
 import type { SwipeSide } from './slide.ts';

@@ -16,7 +16,7 @@ import { report } from '../../ui/report.ts';
 import { kept } from '../kept.ts';
 import { flag } from '../marks.ts';
 import { Ion } from '../platform.ts';
-import { retag } from '../retag.ts';
+import { retag } from '../../ui/retag.ts';
 import { markBefore } from './boundaries.ts';
 import { LateRows, layOutRows } from './late-rows.ts';
 import { Refresher } from './refresher.ts';

@@ -13,7 +13,7 @@ import { joined, kept, styling } from '../kept.ts';
 import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { reachClicks } from '../../ui/reach.ts';
-import { retag } from '../retag.ts';
+import { retag } from '../../ui/retag.ts';
 
 const title: PropertyTable<IonTitle, Common> = {
   innerText(widget, text) {

@@ -1,4 +1,4 @@
-import { actAsButton } from '../ui/reach.ts';
+import { actAsButton } from './reach.ts';
 import type { Element } from '../runtime/element/element.ts';
 
 /** Gives a widget another kind of page node. It keeps its attributes, and what the screen listens to. */

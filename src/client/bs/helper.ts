@@ -3,8 +3,9 @@ import type { Element, PropertySet } from '../runtime/element/element.ts';
 import { later, owned } from '../runtime/element/owned.ts';
 import { setClasses } from '../runtime/element/properties.ts';
 import { Client } from '../runtime/namespace.ts';
+import { encodedId } from '../runtime/page-ids.ts';
 import { isNew, takeFields, wordsOf, type Look } from '../ui/class-words.ts';
-import { endHint, startHint, type Hint } from './kit.ts';
+import { endHint, hasHint, startHint, type Hint } from './kit.ts';
 import { placeOf, type Place } from './place.ts';
 
 /** Writes what the kit reads of a hint: a text, or a record of the kit's options. True when there is something to show. */
@@ -44,18 +45,44 @@ function show(widget: Element, hint: Hint): void {
   });
 }
 
+/** For a widget that gets another page node: what the kit shows at the old one goes on at the new one. */
+export function withHints(widget: Element, replace: () => void): void {
+  const old = widget.domObj;
+  const shown = hints.filter((hint) => hasHint(old, hint));
+  replace();
+  if (widget.domObj === old) return;
+  for (const hint of shown) {
+    endHint(old, hint);
+    show(widget, hint);
+  }
+}
+
 /** What scripts that come later find as `BSHelper` of `Client`. Widgets of the family import the functions themselves. */
 export const BSHelper = { updateElement };
 Client['BSHelper'] = BSHelper;
 
-/** Takes a widget's own properties and makes its classes anew when they follow one of them; the rest is the base's. */
-export function applyLook<P extends BSCommon>(widget: Element, set: PropertySet, look: Look<P, Place>): void {
+/**
+ * Takes a widget's own properties and makes its classes anew when they follow one of them; then it is true. The rest is
+ * the base's.
+ */
+export function applyLook<P extends BSCommon>(
+  widget: Element,
+  set: PropertySet,
+  look: Look<P, Place>,
+): boolean {
   widget.purgeMyProp(set);
   const first = isNew(widget);
   updateElement(set, widget);
   const changed = takeFields(widget, set, ['className', ...(look.styling ?? [])]);
   takeFields(widget, set, look.kept);
-  if (!first && !changed) return;
+  if (!first && !changed) return false;
   const fields = widget as unknown as Partial<P>;
   setClasses(widget, `${wordsOf(look, fields, placeOf(widget))} ${fields.className || ''}`.trim());
+  return true;
 }
+
+/** The id of a node that the kit's markup may name. The widget gives it anew when the editor comes or goes. */
+export const kitId = (id: string): string => (Client.mainFrame.isEditing() ? encodedId(id) : id);
+
+/** How the kit's markup names a node. The kit looks for this text as it stands, so only what has to be is escaped. */
+export const naming = (id: string): string => `#${/^[\w-]+$/.test(id) ? id : CSS.escape(id)}`;

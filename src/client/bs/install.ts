@@ -1,6 +1,16 @@
+import { Client } from '../runtime/namespace.ts';
+import { replacePopups } from './popups.ts';
 // The widgets of the family, a line each.
+import './button.ts';
 import './grid.ts';
+import './group.ts';
 import './helper.ts';
+import './modal.ts';
+import './panel.ts';
+import './small.ts';
+import './text.ts';
 
 /** Brings the family into the page; the frame is there by then. */
-export function install(): void {}
+export function install(): void {
+  replacePopups(Client.mainFrame);
+}

@@ -1,12 +1,19 @@
 import jquery from 'jquery';
 import '../wrappers/jquery.ts'; // the kit looks for it on the page
 import 'bootstrap';
+import { noteOpening } from '../runtime/frame/touches.ts';
+import { holdFocus } from '../ui/hold-focus.ts';
 
 /** The scripts of the grid kit. The widgets hand it nodes, never ids: what it looks up by an id must be a CSS name. */
 
 interface Plugins {
   tooltip(command?: 'destroy'): void;
   popover(command?: 'destroy'): void;
+  modal(command: 'show' | 'hide'): void;
+  collapse(command: 'show' | 'hide' | { toggle: false; parent: string | undefined }): void;
+  data(name: string): unknown;
+  on(event: string, listener: (event: Event) => void): void;
+  one(event: string, listener: (event: Event) => void): void;
 }
 
 const kit = (node: HTMLElement): Plugins => jquery(node) as Plugins;
@@ -16,4 +23,50 @@ export type Hint = 'tooltip' | 'popover';
 
 export const startHint = (node: HTMLElement, hint: Hint): void => kit(node)[hint]();
 
+export const hasHint = (node: HTMLElement, hint: Hint): boolean => Boolean(kit(node).data(`bs.${hint}`));
+
 export const endHint = (node: HTMLElement, hint: Hint): void => kit(node)[hint]('destroy');
+
+/** Runs the code whenever the kit tells that event of the node itself. */
+export function onKit(node: HTMLElement, event: string, code: (event: Event) => void): void {
+  kit(node).on(event, (told) => {
+    if (told.target === node) code(told);
+  });
+}
+
+// ---- Dialogs ----
+
+const { prototype: modals } = (jquery as unknown as { fn: { modal: { Constructor: typeof Object } } }).fn
+  .modal.Constructor as unknown as { prototype: { enforceFocus(): void } };
+/** The kit would take the focus from whatever opens above a dialog, such as a question of another family. */
+modals.enforceFocus = () => {};
+
+const shown = new Set<HTMLElement>();
+
+/** Shows a dialog over the page. It takes the focus, and gives it back when it has gone, whoever closes it. */
+export function showModal(node: HTMLElement): void {
+  const releaseFocus = holdFocus(node);
+  shown.add(node);
+  kit(node).one('hidden.bs.modal', () => {
+    releaseFocus();
+    shown.delete(node);
+    if (shown.size) document.body.classList.add('modal-open'); // the kit thinks that it was the only one
+  });
+  kit(node).modal('show');
+  noteOpening(node);
+}
+
+export const hideModal = (node: HTMLElement): void => kit(node).modal('hide');
+
+// ---- What folds ----
+
+/** Opens or folds a part of the page. In a group, which a selector names, the others fold when one opens. */
+export function fold(node: HTMLElement, open: boolean, parent?: string): void {
+  if (node.classList.contains('collapsing')) {
+    // The kit takes no orders while it moves.
+    kit(node).one('shown.bs.collapse hidden.bs.collapse', () => fold(node, open, parent));
+    return;
+  }
+  kit(node).collapse({ toggle: false, parent });
+  kit(node).collapse(open ? 'show' : 'hide');
+}

@@ -101,8 +101,8 @@ export class ViewEdit {
   /** Gives the nodes that have an id the one that fits the mode. */
   renameNodes(isEditing: boolean): void {
     for (const element of Object.values(Client.eleMap)) {
-      if (!(element instanceof Element) || !element.domObj?.id) continue;
-      element.domObj.id = isEditing ? editedId(element.id) : element.id;
+      if (!(element instanceof Element)) continue;
+      if (element.domObj?.id) element.domObj.id = isEditing ? editedId(element.id) : element.id;
       element.onPageId?.(isEditing);
     }
   }

@@ -1,5 +1,13 @@
 /** What a popup shows. `type` chooses the kind; a kind ignores the fields that are not its own. */
-export type PopupOptions = AlertOptions | ActionSheetOptions | LoadingOptions | ToastOptions | MenuOptions;
+export type PopupOptions = MobilePopupOptions | BoxOptions;
+
+/** The kinds that the mobile family shows. */
+export type MobilePopupOptions =
+  | AlertOptions
+  | ActionSheetOptions
+  | LoadingOptions
+  | ToastOptions
+  | MenuOptions;
 
 export interface AlertOptions {
   type: 'alert';
@@ -86,4 +94,24 @@ export interface MenuEntry {
   icon?: string;
   style?: string;
   disabled?: boolean;
+}
+
+/** What the grid family shows. */
+export interface BoxOptions {
+  /** "alert" when nothing is said. A "dialog" has the given buttons, and answers with the key of the pressed one. */
+  type?: 'alert' | 'confirm' | 'prompt' | 'dialog';
+  /** Markup, as `message` and the labels. */
+  title?: string;
+  message?: string;
+  /** Those of an alert are known as "ok", those of a question as "confirm" and "cancel". */
+  buttons?: Record<string, { label?: string; className?: string }>;
+  size?: 'small' | 'large';
+  className?: string;
+  /** false: no cross at its corner. */
+  closeButton?: boolean;
+  animate?: boolean;
+  /** true: the key closes a "dialog" as well; the others it always closes. */
+  onEscape?: boolean;
+  /** true: so does a press beside the box. */
+  backdrop?: boolean;
 }

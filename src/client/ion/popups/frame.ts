@@ -1,4 +1,4 @@
-import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
+import type { MobilePopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { Question } from '../../runtime/frame/commands.ts';
 import type { MainFrame } from '../../runtime/frame/main-frame.ts';
 import { createActionSheet } from './action-sheet.ts';
@@ -18,7 +18,7 @@ export function replacePopups(frame: MainFrame): void {
     popup({ options: given, cbId }: { options?: object | null; cbId?: string } = {}) {
       // A column without a value gives null; that is the same as nothing, also in a button or an entry.
       const text = JSON.stringify(given ?? {}, (_, value: unknown) => value ?? undefined);
-      const options = JSON.parse(text) as Partial<PopupOptions>;
+      const options = JSON.parse(text) as Partial<MobilePopupOptions>;
       const reply = (res?: unknown): void => answer(cbId, res);
       switch (options.type) {
         case 'alert':

@@ -193,7 +193,7 @@ export class Element {
   /** A message of the shell that the element has asked to see. */
   handleRegisteredEvent(_message: unknown): void {}
   /** "prevent" lets clicks bubble on while the elements above ignore them. */
-  declare preventClickPolicy?: () => string;
+  preventClickPolicy?(): string;
 
   // ---- The tree ----
 
@@ -217,7 +217,7 @@ export class Element {
   onRemoveChildObject(_child: Parent): void {}
   onPositionChildObject(_index: number): void {}
   /** The view editor has renamed the element's node: the widget gives it a form of its own, and names it anew where it links to it. */
-  declare onPageId?: (isEditing: boolean) => void;
+  onPageId?(isEditing: boolean): void;
   /** The outermost node of the element. */
   getRootObject(): HTMLElement {
     return this.domObj;

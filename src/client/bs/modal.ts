@@ -1,0 +1,133 @@
+import type { BSModal as Properties } from '../../shared/widgets/bs/groups.ts';
+import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { later } from '../runtime/element/owned.ts';
+import { Client, publish } from '../runtime/namespace.ts';
+import type { Look } from '../ui/class-words.ts';
+import { consume, type PropertyTable } from '../ui/consume.ts';
+import { isWidget } from '../ui/is-widget.ts';
+import { make } from '../ui/make.ts';
+import type { BSGroup } from './group.ts';
+import { applyLook, kitId } from './helper.ts';
+import { hideModal, onKit, showModal } from './kit.ts';
+import { makeCross } from './nodes.ts';
+import type { Place } from './place.ts';
+
+const look: Look<Properties, Place> = { words: ['modal-content'] };
+
+const properties: PropertyTable<BSModal, Properties> = {
+  width({ dialogObj }, width) {
+    dialogObj.className = width ? `modal-dialog modal-${width}` : 'modal-dialog';
+  },
+  closeButton(modal, closeButton) {
+    modal.closeButton = closeButton;
+    modal.updateCloseBtn();
+  },
+  visible(modal, visible, set) {
+    if (Client.mainFrame.isEditing()) {
+      set['visible'] = visible; // it stands in the page, and hides there like any other element
+      return;
+    }
+    modal.visible = Boolean(visible);
+    modal.visibilityChanged(modal.visible);
+    if (visible) later(modal, 10, () => modal.show());
+    else modal.hide();
+  },
+};
+
+/** Milliseconds in which a closed modal fades. */
+const fading = 200;
+
+/** A dialog over the page. When the user dismisses it, its parent on the server side closes, if it wants to. */
+export class BSModal extends Element {
+  /** Around the content: the whole with what is greyed, and the box that has a width. */
+  declare outerObj: HTMLElement;
+  declare dialogObj: HTMLElement;
+  declare closeButton?: boolean;
+  declare crosses: HTMLElement[];
+  /** A hidden one that is "leaving" still fades: the kit could not show it again yet. */
+  declare state: 'hidden' | 'shown' | 'leaving' | 'closed';
+
+  override build(definition: WidgetDefinition): void {
+    const content = make('div');
+    this.dialogObj = make('div', 'modal-dialog', content);
+    this.outerObj = make('div', 'modal fade', this.dialogObj);
+    this.outerObj.role = 'dialog';
+    this.outerObj.tabIndex = -1;
+    this.crosses = [];
+    this.state = 'hidden';
+    onKit(this.outerObj, 'hidden.bs.modal', () => this.onHidden());
+    this.create(content, definition);
+    if (Client.mainFrame.isEditing()) this.onPageId();
+    else this.outerObj.id = this.id;
+    this.updateCloseBtn();
+  }
+  override getRootObject(): HTMLElement {
+    return this.outerObj;
+  }
+
+  /** The editor shows the dialog at its place in the screen. */
+  override onPageId(): void {
+    const { outerObj: outer } = this;
+    const isEditing = Client.mainFrame.isEditing();
+    if (!isEditing) this.domObj.removeAttribute('id');
+    else if (this.state === 'shown') {
+      outer.classList.remove('fade'); // it goes at once
+      this.hide();
+      this.labelObj!.after(outer);
+    }
+    outer.id = kitId(this.id);
+    outer.classList.toggle('fade', !isEditing);
+    outer.style.display = isEditing && this.visible !== false ? 'block' : '';
+    this.show();
+  }
+
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, look);
+    consume(this, set, properties);
+    if (!Client.mainFrame.isEditing()) delete set['id']; // the outer node bears it
+    super.updateElement(set);
+  }
+
+  show(): void {
+    if (!this.visible || this.state !== 'hidden' || Client.mainFrame.isEditing()) return;
+    // What is put before the modal later finds its place by this.
+    if (!this.labelObj) this.outerObj.before((this.labelObj = make('template')));
+    this.state = 'shown';
+    document.body.append(this.outerObj);
+    showModal(this.outerObj);
+  }
+  hide(): void {
+    if (this.state !== 'shown') return;
+    this.state = 'leaving';
+    hideModal(this.outerObj);
+  }
+  private onHidden(): void {
+    const isDismissed = this.state === 'shown';
+    if (this.state !== 'closed') this.state = 'hidden';
+    if (isDismissed) Client.mainFrame.sendEvents([{ obj: this.parent.id, id: 'close', content: {} }]);
+    else this.show();
+  }
+
+  /** Adds the cross to the modal's header, or takes it away. */
+  updateCloseBtn(): void {
+    if (!this.closeButton) for (const cross of this.crosses.splice(0)) cross.remove();
+    if (!this.closeButton || this.crosses.length) return;
+    for (const child of this.elements ?? []) {
+      if (!isWidget(child, 'BSGroup') || (child as BSGroup).type !== 'modalheader') continue;
+      const cross = makeCross('modal');
+      child.domObj.prepend(cross);
+      this.crosses.push(cross);
+    }
+  }
+
+  /** It stands beside its screen, so it leaves the page itself, however it closes. */
+  override close(_firstLevel?: boolean, triggerAnimation?: boolean): void {
+    if (this.state === 'closed') return;
+    const wait = this.state === 'shown' ? fading : 0;
+    this.hide();
+    this.state = 'closed';
+    if (wait) setTimeout(() => super.close(true, triggerAnimation), wait);
+    else super.close(true, triggerAnimation);
+  }
+}
+publish({ BSModal });

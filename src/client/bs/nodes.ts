@@ -1,0 +1,40 @@
+import type { Element } from '../runtime/element/element.ts';
+import { make } from '../ui/make.ts';
+
+/** Parts of markup that several widgets of the family have. */
+
+/** A link that leads nowhere: the kit draws it as one, and the keyboard reaches it. */
+export function makeLink(...content: Node[]): HTMLAnchorElement {
+  const link = make('a', '', ...content);
+  link.href = 'javascript:void(0)';
+  return link;
+}
+
+/** The cross with which the kit closes what lies around it. */
+export function makeCross(closes: 'modal' | 'alert'): HTMLButtonElement {
+  const sign = make('span', '', '×');
+  sign.ariaHidden = 'true';
+  const button = make('button', 'close', sign);
+  button.type = 'button';
+  button.dataset['dismiss'] = closes;
+  return button;
+}
+
+/** Presses on a link or label that is disabled count as little as those on a button. */
+export function disable(node: HTMLElement, disabled = false): void {
+  Object.assign(node, { disabled });
+  node.ariaDisabled = disabled ? 'true' : null;
+}
+
+/** Puts a node around a widget's own, in its place. As the outermost node it hides with the widget from then on. */
+export function wrap(widget: Element, outer: HTMLElement): HTMLElement {
+  const { domObj } = widget;
+  if (domObj.parentNode) domObj.replaceWith(outer);
+  outer.append(domObj);
+  if (widget.visible === false) {
+    outer.style.display = 'none';
+    domObj.style.display = widget.oldDisplay ?? '';
+    widget.oldDisplay = '';
+  }
+  return outer;
+}

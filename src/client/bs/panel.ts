@@ -1,0 +1,110 @@
+import type * as Properties from '../../shared/widgets/bs/content.ts';
+import type { Insertion } from '../../shared/wire/element-config.ts';
+import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { Client, publish } from '../runtime/namespace.ts';
+import { takeFields, type Look } from '../ui/class-words.ts';
+import { make } from '../ui/make.ts';
+import { reachClicks } from '../ui/reach.ts';
+import { BSGroup } from './group.ts';
+import { applyLook, kitId, naming } from './helper.ts';
+import { fold } from './kit.ts';
+import { wrap } from './nodes.ts';
+import type { Place } from './place.ts';
+
+const panel: Look<Properties.BSPanel, Place> = {
+  styling: ['type'],
+  words: ['panel', ({ type }) => `panel-${type || 'default'}`],
+};
+
+/** A box with a heading, under which its body can fold. */
+export class BSPanel extends Element {
+  declare collapsible?: boolean;
+  declare collapsed?: boolean;
+
+  override build(definition: WidgetDefinition): void {
+    super.build(definition);
+    this.updateCollapsible();
+  }
+  override onPageId(): void {
+    this.updateCollapsible();
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, panel);
+    const folds = takeFields(this, set, ['collapsed']);
+    const changes = takeFields(this, set, ['collapsible']);
+    if (changes) this.updateCollapsible();
+    if (folds || changes) this.updateCollapsed();
+    super.updateElement(set);
+  }
+  override insertBefore(content: Insertion): Parent | undefined {
+    const child = super.insertBefore(content);
+    this.updateCollapsible();
+    return child;
+  }
+
+  /** The first section of one of these types. */
+  private section(...types: (string | undefined)[]): BSPanelSection | undefined {
+    return this.elements?.find(
+      (child): child is BSPanelSection => child instanceof BSPanelSection && types.includes(child.type),
+    );
+  }
+
+  /** Lets a press on the heading fold the body, or no longer. */
+  updateCollapsible(): void {
+    const toggle = this.section('heading', 'footer')?.domObj;
+    const body = this.section('body');
+    if (!toggle || !body) return;
+    if (!this.collapsible) {
+      for (const name of ['data-toggle', 'data-target', 'data-parent', 'tabindex', 'role'])
+        toggle.removeAttribute(name);
+      return;
+    }
+    if (!body.foldObj) {
+      body.foldObj = wrap(body, make('div', `panel-collapse collapse${this.collapsed ? '' : ' in'}`));
+      toggle.classList.toggle('collapsed', Boolean(this.collapsed));
+      reachClicks(toggle, ['onClick']);
+    }
+    body.foldObj.id = Client.mainFrame.isEditing() ? kitId(this.id) : `pc_${this.id}`;
+    toggle.tabIndex = 0;
+    toggle.dataset['toggle'] = 'collapse';
+    toggle.dataset['target'] = naming(body.foldObj.id);
+    const group = this.groupAbove();
+    if (group) toggle.dataset['parent'] = naming(kitId(group.id));
+  }
+
+  /** Of the panels in a group only one is open. */
+  private groupAbove(): BSGroup | undefined {
+    for (let at: Parent | undefined = this.parent; at; at = at.parent) {
+      if (at instanceof BSGroup && at.type === 'panel') return at;
+    }
+    return undefined;
+  }
+
+  /** Folds the body or opens it. One that can't be folded any more is open, since nobody could open it. */
+  updateCollapsed(): void {
+    const body = this.section('body')?.foldObj;
+    const parent = this.section('heading', 'footer')?.domObj.dataset['parent'];
+    if (body) fold(body, !this.collapsible || !this.collapsed, parent);
+  }
+}
+
+const section: Look<Properties.BSPanelSection, Place> = {
+  styling: ['type'],
+  words: [({ type }) => `panel-${type || 'body'}`],
+};
+
+/** The heading, the body or the footer of a panel. */
+export class BSPanelSection extends Element {
+  declare type?: Properties.BSPanelSection['type'];
+  /** Around a body that folds. */
+  declare foldObj?: HTMLElement;
+
+  override getRootObject(): HTMLElement {
+    return this.foldObj ?? this.domObj;
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, section);
+    super.updateElement(set);
+  }
+}
+publish({ BSPanel, BSPanelSection });

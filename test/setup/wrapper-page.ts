@@ -1,6 +1,8 @@
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
 import { loader, pageScript } from '../../scripts/build/page-scripts.mjs';
 import { styleSheet } from '../../scripts/build/style-sheet.mjs';
+import type { Requirements } from '../../src/shared/wire/element-config.ts';
+import type {} from './client-page.ts';
 import { wrapperRequirements } from '../../src/shared/widgets/wrappers/requirements.ts';
 
 /** What every page begins with, made as the build makes it. */
@@ -12,9 +14,21 @@ const base = (async () => {
 })();
 
 /** Opens a browser's page with the client of a test, and with what these widgets over libraries require. */
-export async function openWrapperPage(
+export const openWrapperPage = (
   browser: Browser,
   widgets: (keyof typeof wrapperRequirements)[],
+  options?: BrowserContextOptions,
+): Promise<Page> =>
+  openPage(
+    browser,
+    widgets.map((name) => wrapperRequirements[name]),
+    options,
+  );
+
+/** The same with what a screen requires. Its scripts find a frame, as in an app; a new one would not know what they do. */
+export async function openPage(
+  browser: Browser,
+  requirements: Requirements[],
   options?: BrowserContextOptions,
 ): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 400, height: 600 }, hasTouch: true, ...options });
@@ -36,7 +50,8 @@ export async function openWrapperPage(
       body: await textOf(new URL(route.request().url()).pathname.slice(1)),
     }),
   );
-  for (const address of widgets.flatMap((name) => Object.keys(wrapperRequirements[name]))) {
+  await page.evaluate(() => void new FakeServer());
+  for (const address of requirements.flatMap((map) => Object.keys(map))) {
     if (address.includes('://')) continue; // the test stands in for other sites
     const content = await textOf(address);
     await (address.endsWith('.css') ? page.addStyleTag({ content }) : page.addScriptTag({ content }));

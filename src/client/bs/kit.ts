@@ -43,14 +43,15 @@ modals.enforceFocus = () => {};
 
 const shown = new Set<HTMLElement>();
 
-/** Shows a dialog over the page. It takes the focus, and gives it back when it has gone, whoever closes it. */
-export function showModal(node: HTMLElement): void {
+/** Shows a dialog over the page, which takes the focus. When it has gone, whoever closed it, the code runs. */
+export function showModal(node: HTMLElement, then?: () => void): void {
   const releaseFocus = holdFocus(node);
   shown.add(node);
   kit(node).one('hidden.bs.modal', () => {
     releaseFocus();
     shown.delete(node);
     if (shown.size) document.body.classList.add('modal-open'); // the kit thinks that it was the only one
+    then?.();
   });
   kit(node).modal('show');
   noteOpening(node);

@@ -8,7 +8,7 @@ import { isWidget } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
 import type { BSGroup } from './group.ts';
 import { applyLook, kitId } from './helper.ts';
-import { hideModal, onKit, showModal } from './kit.ts';
+import { hideModal, showModal } from './kit.ts';
 import { makeCross } from './nodes.ts';
 import type { Place } from './place.ts';
 
@@ -55,7 +55,6 @@ export class BSModal extends Element {
     this.outerObj.tabIndex = -1;
     this.crosses = [];
     this.state = 'hidden';
-    onKit(this.outerObj, 'hidden.bs.modal', () => this.onHidden());
     this.create(content, definition);
     if (Client.mainFrame.isEditing()) this.onPageId();
     else this.outerObj.id = this.id;
@@ -94,7 +93,7 @@ export class BSModal extends Element {
     if (!this.labelObj) this.outerObj.before((this.labelObj = make('template')));
     this.state = 'shown';
     document.body.append(this.outerObj);
-    showModal(this.outerObj);
+    showModal(this.outerObj, () => this.onHidden());
   }
   hide(): void {
     if (this.state !== 'shown') return;

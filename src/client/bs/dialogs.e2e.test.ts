@@ -1,0 +1,126 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import type {} from '../../../test/setup/client-page.ts';
+import { openPage } from '../../../test/setup/wrapper-page.ts';
+import { bsRequirements } from '../../shared/widgets/requirements.ts';
+import type { UiCommand } from '../../shared/wire/ui-command.ts';
+
+describeInChromium('modals and popups of the grid family', () => {
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => {
+    browser = await launchChromium();
+    page = await openPage(browser, [bsRequirements]);
+  });
+  afterAll(() => browser?.close());
+
+  const send = (...commands: UiCommand[]): Promise<void> =>
+    page.evaluate((list) => screenServer.send(...list), commands);
+  /** Waits until a dialog has come, or gone, and presses on it count. */
+  const settle = (): Promise<void> => page.evaluate(() => passTime(600));
+  const press = (text: string) => () =>
+    page.locator('.modal:visible').last().getByText(text, { exact: true }).click();
+  const key = (name: string) => () => page.keyboard.press(name);
+  const told = (): Promise<unknown[]> =>
+    page.evaluate(() => screenServer.events().map(({ obj, id, content }) => [obj ?? '', id, content]));
+  const answer = (res: unknown, cbId = 'a'): unknown => ['', 'popupBoxReturn', { res, cbId }];
+  /** The titles and texts of the open dialogs. */
+  const texts = (): Promise<string[]> =>
+    page.locator('.modal:visible').locator('.modal-title, .bootbox-body, [id=modalbody]').allInnerTexts();
+  /** What the kit leaves beside the app's own node. */
+  const left = (): Promise<string> =>
+    page.evaluate(() => document.body.className + [...document.body.children].map(({ id }) => id).join());
+
+  test('two questions get their own answers; a message waits for the user', async () => {
+    await send(
+      { id: 'alert', cnt: 'Note|large|x|1 < 2' },
+      ...['a', 'b'].map((cbId) => ({ id: 'confirm', cnt: { txt: cbId, cbId } })),
+    );
+    await settle();
+    expect(await texts()).toEqual(['Note', '1 < 2', 'a', 'b']);
+    await press('OK')();
+    await settle();
+    await press('Cancel')();
+    await settle();
+    expect(await told()).toEqual([answer(true, 'b'), answer(false)]);
+    await send({ id: 'closePopup', cnt: 'a' });
+    expect(await texts()).toEqual(['Note', '1 < 2']);
+    await press('OK')();
+    await settle();
+    expect([await told(), await left()]).toEqual([[], 'app-ui']);
+  });
+
+  const openModal = async (visible = true): Promise<void> => {
+    await page.evaluate((shown) => {
+      const group = (type: string, ...children: object[]): object => ({
+        id: type,
+        c: 'BSGroup',
+        type,
+        children,
+      });
+      screenServer.open(
+        { id: 'opener', c: 'BSButton', innerText: 'Open' },
+        {
+          id: 'modal',
+          c: 'BSModal',
+          visible: shown,
+          closeButton: true,
+          children: [group('modalheader'), group('modalbody', { id: 'field', c: 'Input' })],
+        } as never,
+        { id: 'last', c: 'Span' },
+      );
+    }, visible);
+    await settle();
+    await told();
+  };
+  const update = (cnt: object): Promise<void> => send({ obj: 'modal', id: 'updateElement', cnt });
+  const closeView = (): Promise<void> => send({ id: 'closeView', cnt: { id: 'view' } });
+
+  test.each([
+    ['its cross', press('×')],
+    ['Escape', key('Escape')],
+    ['a press beside it', () => page.mouse.click(5, 590)],
+  ])('%s dismisses a modal, which its parent is told', async (_, dismiss) => {
+    await openModal();
+    await dismiss();
+    await settle();
+    expect(await told()).toEqual([['view', 'close', {}]]);
+    await closeView();
+    expect([await left(), await page.evaluate(() => 'field' in Client.eleMap)]).toEqual(['app-ui', false]);
+  });
+
+  test('the server side shows, hides and removes a modal, and nobody is told', async () => {
+    await openModal(false);
+    expect(await texts()).toEqual([]);
+    await page.focus('#opener');
+    await update({ visible: true });
+    await settle();
+    expect(await texts()).toEqual(['']);
+    await update({ visible: false });
+    await update({ visible: true, closeButton: false, width: 'sm' }); // before it has gone
+    await settle();
+    await settle();
+    expect(await texts()).toEqual(['']);
+    await update({ visible: false });
+    await settle();
+    expect(await page.evaluate(() => document.activeElement!.id)).toBe('opener');
+    await update({ visible: true });
+    await settle();
+    // Its place in the screen is kept, and a question above it takes the keys.
+    await send({ obj: 'view', id: 'insertBefore', cnt: { child: { id: 'new', c: 'Span' }, sib: 'modal' } });
+    expect(await page.evaluate(() => nodeOf('new').previousElementSibling!.id)).toBe('opener');
+    await send({ id: 'prompt', cnt: { txt: 'Name', cbId: 'a' } });
+    await settle();
+    await page.keyboard.type('Anna');
+    await key('Enter')();
+    await settle();
+    expect(await told()).toEqual([answer('Anna')]);
+    expect(await left()).toContain('modal-open');
+    await send({ obj: 'view', id: 'removeChild', cnt: 'modal' });
+    await settle();
+    expect([await told(), await left()]).toEqual([[], 'app-ui']);
+    await closeView();
+  });
+});

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
+import './button.ts';
+import './group.ts';
+import './panel.ts';
+import './small.ts';
+import './text.ts';
+
+type Definition = { c: string; [property: string]: unknown };
+
+/** An element inside those around it, the outermost first. */
+const within = (id: string, element: Definition, around: Definition[]): Definition & { id: string } => {
+  const [outer, ...more] = around;
+  if (!outer) return { id, ...element };
+  return { id: `${id}-${around.length}`, ...outer, children: [within(id, element, more)] };
+};
+
+const group = (type: string, more: object = {}): Definition => ({ c: 'BSGroup', type, ...more });
+
+test.each<[classes: string, element: Definition, ...around: Definition[]]>([
+  ['btn-group btn-group-sm', group('btn-radio', { height: 'sm' })],
+  ['btn-toolbar-vertical', group('tb', { vertical: true })],
+  ['btn-group-vertical btn-group-xs', group('', { vertical: true, height: 'xs' })],
+  ['btn-group btn-group-justified mine', group('constructor', { justified: true, className: 'mine' })],
+  ['input-group-addon mine', { c: 'BSAddon', innerText: 'km', className: 'mine' }],
+  ['input-group-btn', { c: 'BSAddon', children: [{ id: 'b', c: 'BSButton' }] }],
+  [
+    'list-group-item disabled active list-group-item-success',
+    { c: 'BSListItem', itemStyle: 'success', active: true, disabled: true },
+  ],
+  ['media-left', { c: 'BSMediaObject' }],
+  ['media-right media-top', { c: 'BSMediaObject', halign: 'right', valign: 'top' }],
+  ['list-group-item-heading', { c: 'BSText', tag: 'h4' }, { c: 'BSListItem' }],
+  ['list-group-item-text', { c: 'BSText', tag: 'p' }, { c: 'BSListItem' }],
+  ['media-heading text-muted', { c: 'BSText', tag: 'h4', txtStyle: 'text-muted' }, group('mediabody')],
+  ['', { c: 'BSText' }, group('mediabody')],
+  ['btn btn-primary btn-lg btn-block', { c: 'BSButton', btnstyle: 'primary', height: 'lg', block: true }],
+  ['glyphicon glyphicon-star', { c: 'BSIcon', icon: 'star' }],
+  ['glyphicon glyphicon-star', { c: 'BSIcon', icon: 'glyphicon-star' }],
+  ['fa fa-star', { c: 'BSIcon', icon: 'fa fa-star' }],
+  ['alert alert-info alert-dismissible', { c: 'BSAlert', dismissible: true }],
+  ['progress mine', { c: 'BSProgress', className: 'mine' }],
+  ['panel panel-default mine', { c: 'BSPanel', className: 'mine' }],
+  ['panel-body', { c: 'BSPanelSection' }],
+  ['well well-lg', { c: 'BSWell', height: 'well-lg' }],
+])('%s', (classes, element, ...around) => {
+  new FakeServer().open(within('it', element, around));
+  expect(nodeOf('it').className).toBe(classes);
+});

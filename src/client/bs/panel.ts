@@ -33,7 +33,7 @@ export class BSPanel extends Element {
     const folds = takeFields(this, set, ['collapsed']);
     const changes = takeFields(this, set, ['collapsible']);
     if (changes) this.updateCollapsible();
-    if (folds || changes) this.updateCollapsed();
+    if (folds) this.updateCollapsed();
     super.updateElement(set);
   }
   override insertBefore(content: Insertion): Parent | undefined {
@@ -57,12 +57,16 @@ export class BSPanel extends Element {
     if (!this.collapsible) {
       for (const name of ['data-toggle', 'data-target', 'data-parent', 'tabindex', 'role'])
         toggle.removeAttribute(name);
+      if (body.foldObj) body.foldObj.className = ''; // it shows the body, which nobody could open any more
       return;
     }
     if (!body.foldObj) {
-      body.foldObj = wrap(body, make('div', `panel-collapse collapse${this.collapsed ? '' : ' in'}`));
-      toggle.classList.toggle('collapsed', Boolean(this.collapsed));
+      body.foldObj = wrap(body, make('div'));
       reachClicks(toggle, ['onClick']);
+    }
+    if (!body.foldObj.className) {
+      body.foldObj.className = `panel-collapse collapse${this.collapsed ? '' : ' in'}`;
+      toggle.classList.toggle('collapsed', Boolean(this.collapsed));
     }
     body.foldObj.id = Client.mainFrame.isEditing() ? kitId(this.id) : `pc_${this.id}`;
     toggle.tabIndex = 0;
@@ -80,11 +84,10 @@ export class BSPanel extends Element {
     return undefined;
   }
 
-  /** Folds the body or opens it. One that can't be folded any more is open, since nobody could open it. */
   updateCollapsed(): void {
     const body = this.section('body')?.foldObj;
     const parent = this.section('heading', 'footer')?.domObj.dataset['parent'];
-    if (body) fold(body, !this.collapsible || !this.collapsed, parent);
+    if (body && this.collapsible) fold(body, !this.collapsed, parent);
   }
 }
 

@@ -1,0 +1,165 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
+import type { ElementConfig } from '../../shared/wire/element-config.ts';
+import './button.ts';
+import './group.ts';
+import './modal.ts';
+import './panel.ts';
+import './small.ts';
+import './text.ts';
+
+let server: FakeServer;
+beforeEach(() => void (server = new FakeServer()));
+
+const update = (id: string, cnt: object): void => server.send({ obj: id, id: 'updateElement', cnt });
+const clicks = (): unknown[] => server.events().map(({ obj, id }) => `${obj} ${id}`);
+const button = (id: string, more: object = {}): ElementConfig => ({ id, c: 'BSButton', ...more });
+
+test('a group that becomes part of a field gets a node around it, in its place, and stays hidden', () => {
+  server.open({ id: 'group', c: 'BSGroup', visible: false }, { id: 'next', c: 'Span' });
+  update('group', { type: 'input' });
+  const root = elementOf('group').getRootObject();
+  expect([root.nextSibling, root.style.display]).toEqual([nodeOf('next'), 'none']);
+  update('group', { visible: true, type: 'list' });
+  expect(root.outerHTML).toMatch(/^<div><div [^>]*class="list-group"[^>]*><.div><.div>$/);
+});
+
+test('buttons of a group are links or fields, and keep what the user has chosen', () => {
+  const events = ['onClick'];
+  server.open(
+    { id: 'same', c: 'BSGroup', justified: true, children: [button('link', { disabled: true, events })] },
+    {
+      id: 'days',
+      name: 'day',
+      c: 'BSGroup',
+      type: 'btn-radio',
+      children: [button('sat'), button('sun', { events })],
+    },
+  );
+  nodeOf('link').click();
+  expect([nodeOf('link').localName, nodeOf('link').ariaDisabled, clicks()]).toEqual(['a', 'true', []]);
+  nodeOf('sun').click();
+  update('sun', { btnstyle: 'primary', innerText: 'Sunday' });
+  expect(nodeOf('sun').className).toBe('btn btn-primary active');
+  const { type, name, checked } = nodeOf('sun').lastChild as HTMLInputElement;
+  expect([type, name, checked, clicks()]).toEqual(['radio', 'day', true, ['sun onClick']]);
+});
+
+test('a click on a button reaches the page, but not the widgets around it', () => {
+  const events = ['onClick'];
+  server.open({ id: 'box', c: 'Container', events, children: [button('it', { events, toggleable: true })] });
+  nodeOf('it').click();
+  expect([clicks(), nodeOf('it').classList.contains('active')]).toEqual([['it onClick'], true]);
+  update('it', { toggleable: false });
+  expect(nodeOf('it').dataset['toggle']).toBeUndefined();
+});
+
+test('a button beside a menu opens it, or a part of its own does', async () => {
+  const menu = { id: 'menu', c: 'BSDDMenu' };
+  server.open({ id: 'addon', c: 'BSAddon', children: [button('it', { innerText: 'Sort' }), menu] });
+  update('it', { innerText: 'By name' });
+  expect(nodeOf('it').innerHTML).toBe('By name<span class="caret"></span>');
+  expect(nodeOf('it').className).toBe('btn btn-default dropdown-toggle');
+  update('it', { split: true, btnstyle: 'info' });
+  await vi.waitFor(() => expect(nodeOf('it').nextSibling).not.toBeNull());
+  update('it', { visible: false });
+  const part = nodeOf('it').nextSibling as HTMLElement;
+  expect(part.outerHTML).toBe(
+    '<button type="button" data-toggle="dropdown" class="btn btn-info dropdown-toggle" style="display: none;"><span class="caret"></span></button>',
+  );
+  expect([nodeOf('it').dataset['toggle'], nodeOf('it').innerHTML]).toEqual([undefined, 'By name']);
+  server.send({ obj: 'addon', id: 'removeChild', cnt: { id: 'it' } });
+  expect(nodeOf('addon').innerHTML).toBe('');
+});
+
+test('a text changes its kind and keeps the rest', () => {
+  server.open({ id: 'it', c: 'BSText', innerText: 'Rides', txtStyle: 'lead' });
+  update('it', { tag: 'h2' });
+  expect(document.querySelector('h2')!.outerHTML).toBe(nodeOf('it').outerHTML);
+  expect([nodeOf('it').id, nodeOf('it').className, nodeOf('it').innerText]).toEqual(['it', 'lead', 'Rides']);
+});
+
+test('a closed message comes back when the server side shows it again', () => {
+  server.open({ id: 'it', c: 'BSAlert', dismissible: true, innerText: 'Saved' });
+  update('it', { innerText: 'Saved again' });
+  const cross = nodeOf('it').lastChild as HTMLElement;
+  cross.click();
+  expect(nodeOf('it').style.display).toBe('none');
+  update('it', { visible: false });
+  update('it', { visible: true, dismissible: false });
+  expect([nodeOf('it').style.display, nodeOf('it').innerHTML]).toEqual(['', 'Saved again']);
+});
+
+test('a bar shows its value', () => {
+  server.open({ id: 'it', c: 'BSProgress', value: 40, type: 'danger', striped: true });
+  const bar = '<div class="progress-bar progress-bar-danger progress-bar-striped" style="width: 40%;">';
+  expect(nodeOf('it').innerHTML).toBe(`${bar}<span class="sr-only">40%</span></div>`);
+});
+
+test('of the panels in a group one is open, until they fold no more', () => {
+  vi.useFakeTimers();
+  const panel = (id: string, more: object): ElementConfig => ({
+    id,
+    c: 'BSPanel',
+    collapsible: true,
+    ...more,
+    children: [
+      { id: `${id}-head`, c: 'BSPanelSection', type: 'heading' },
+      { id: `${id}-body`, c: 'BSPanelSection', type: 'body' },
+    ],
+  });
+  server.open({
+    id: 'all',
+    c: 'BSGroup',
+    type: 'panel',
+    children: [panel('1', {}), panel('2', { collapsed: true })],
+  });
+  const open = (): string[] => {
+    vi.advanceTimersByTime(1000);
+    return [...document.querySelectorAll('.collapse.in')].map(({ id }) => id);
+  };
+  expect([open(), nodeOf('2-head').className]).toEqual([['pc_1'], 'panel-heading collapsed']);
+  nodeOf('2-head').click();
+  expect([open(), nodeOf('2-head').className]).toEqual([['pc_2'], 'panel-heading']);
+  update('1', { collapsed: false });
+  expect(open()).toEqual(['pc_1']);
+  update('1', { collapsed: true });
+  update('1', { collapsed: false }); // while it still folds
+  expect(open()).toEqual(['pc_1']);
+  update('2', { collapsible: false });
+  expect([nodeOf('2-body').parentElement!.className, Object.keys(nodeOf('2-head').dataset)]).toEqual([
+    '',
+    [],
+  ]);
+  vi.useRealTimers();
+});
+
+test('while a screen is designed, dialogs stand in it, and what names a node finds it', () => {
+  server.open(
+    {
+      id: 'all',
+      c: 'BSGroup',
+      type: 'panel',
+      children: [
+        {
+          id: '5c',
+          c: 'BSPanel',
+          collapsible: true,
+          children: [
+            { id: 'head', c: 'BSPanelSection', type: 'heading' },
+            { id: 'body', c: 'BSPanelSection', type: 'body' },
+          ],
+        },
+      ],
+    },
+    { id: 'modal', c: 'BSModal', visible: true },
+  );
+  const named = (): string[] =>
+    ['target', 'parent'].map((name) => document.querySelector(nodeOf('head').dataset[name]!)!.id);
+  const modal = elementOf('modal').getRootObject();
+  expect([named(), modal.id]).toEqual([['pc_5c', 'all'], 'modal']);
+  server.frame.isEditing = () => true;
+  for (const id of ['5c', 'all', 'modal']) elementOf(id).onPageId!(true);
+  expect(named()).toEqual(['NWM=', 'YWxs']);
+  expect([modal.id, modal.className, modal.style.display]).toEqual(['bW9kYWw=', 'modal', 'block']);
+});

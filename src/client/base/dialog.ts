@@ -54,9 +54,15 @@ export class Dialog extends Container {
     this.wrapperObj = this.domObj;
     this.domObj.classList.add('dialog-int');
     this.backgroundDiv.append(this.domObj);
-    this.view.domObj.append(this.backgroundDiv);
+    this.layerHome().append(this.backgroundDiv);
     if (this.parent instanceof Element) this.endWith(this.parent);
     if (autoclose) this.listenOutside(modal ? this.backgroundDiv : this.view.domObj);
+  }
+
+  /** What an element opens inside a modal dialog goes into that too: nothing else can be seen and pressed then. */
+  private layerHome(): HTMLElement {
+    const opener = this.parent instanceof Element ? this.parent.domObj : undefined;
+    return opener?.closest<HTMLElement>('dialog, .modal') ?? this.view.domObj;
   }
 
   /** A popup does not outlive the element that has opened it. */

@@ -29,9 +29,12 @@ describeInChromium('modals and popups of the grid family', () => {
   /** The titles and texts of the open dialogs. */
   const texts = (): Promise<string[]> =>
     page.locator('.modal:visible').locator('.modal-title, .bootbox-body, [id=modalbody]').allInnerTexts();
-  /** What the kit leaves beside the app's own node. */
+  /** What the kit leaves in the page. */
   const left = (): Promise<string> =>
-    page.evaluate(() => document.body.className + [...document.body.children].map(({ id }) => id).join());
+    page.evaluate(() => {
+      const nodes = document.querySelectorAll('body > *, .modal');
+      return document.body.className + [...nodes].map(({ id }) => id).join();
+    });
 
   test('two questions get their own answers; a message waits for the user', async () => {
     await send(
@@ -52,6 +55,14 @@ describeInChromium('modals and popups of the grid family', () => {
     expect([await told(), await left()]).toEqual([[], 'app-ui']);
   });
 
+  /** What lies on top in the middle of an element. */
+  const topAt = (selector: string): Promise<boolean> =>
+    page.evaluate((wanted) => {
+      const node = document.querySelector(wanted)!;
+      const { left: x, top: y, width, height } = node.getBoundingClientRect();
+      return node.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    }, selector);
+
   const openModal = async (visible = true): Promise<void> => {
     await page.evaluate((shown) => {
       const group = (type: string, ...children: object[]): object => ({
@@ -67,7 +78,10 @@ describeInChromium('modals and popups of the grid family', () => {
           c: 'BSModal',
           visible: shown,
           closeButton: true,
-          children: [group('modalheader'), group('modalbody', { id: 'field', c: 'Input' })],
+          children: [
+            group('modalheader'),
+            group('modalbody', { id: 'field', c: 'Input', usePopupError: true, errorText: 'Empty' }),
+          ],
         } as never,
         { id: 'last', c: 'Span' },
       );
@@ -111,6 +125,8 @@ describeInChromium('modals and popups of the grid family', () => {
     // Its place in the screen is kept, and a question above it takes the keys.
     await send({ obj: 'view', id: 'insertBefore', cnt: { child: { id: 'new', c: 'Span' }, sib: 'modal' } });
     expect(await page.evaluate(() => nodeOf('new').previousElementSibling!.id)).toBe('opener');
+    await page.focus('#field');
+    expect([await topAt('.error-popup'), await topAt('#field')]).toEqual([true, true]);
     await send({ id: 'prompt', cnt: { txt: 'Name', cbId: 'a' } });
     await settle();
     await page.keyboard.type('Anna');

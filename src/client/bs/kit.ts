@@ -41,12 +41,14 @@ const { prototype: modals } = (jquery as unknown as { fn: { modal: { Constructor
 /** The kit would take the focus from whatever opens above a dialog, such as a question of another family. */
 modals.enforceFocus = () => {};
 
-const shown = new Set<HTMLElement>();
+/** The open dialogs with their places in the pile. */
+const shown = new Map<HTMLElement, number>();
 
 /** Shows a dialog over the page, which takes the focus. When it has gone, whoever closed it, the code runs. */
 export function showModal(node: HTMLElement, then?: () => void): void {
   const releaseFocus = holdFocus(node);
-  shown.add(node);
+  const level = Math.max(-1, ...shown.values()) + 1;
+  shown.set(node, level);
   kit(node).one('hidden.bs.modal', () => {
     releaseFocus();
     shown.delete(node);
@@ -54,6 +56,10 @@ export function showModal(node: HTMLElement, then?: () => void): void {
     then?.();
   });
   kit(node).modal('show');
+  // The kit lays all on the same two layers, where the lower dialog would cover what greys it.
+  const { $backdrop } = kit(node).data('bs.modal') as { $backdrop: { get(place: 0): HTMLElement } | null };
+  node.style.zIndex = String(1050 + 20 * level);
+  if ($backdrop) $backdrop.get(0).style.zIndex = String(1040 + 20 * level);
   noteOpening(node);
 }
 

@@ -1,7 +1,7 @@
 import type { BSModal as Properties } from '../../shared/widgets/bs/groups.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { later } from '../runtime/element/owned.ts';
-import { Client, publish } from '../runtime/namespace.ts';
+import { appContainer, Client, publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { isWidget } from '../ui/is-widget.ts';
@@ -92,7 +92,7 @@ export class BSModal extends Element {
     // What is put before the modal later finds its place by this.
     if (!this.labelObj) this.outerObj.before((this.labelObj = make('template')));
     this.state = 'shown';
-    document.body.append(this.outerObj);
+    appContainer().append(this.outerObj); // above all that could cut it off; keys and gestures are heard in there
     showModal(this.outerObj, () => this.onHidden());
   }
   hide(): void {

@@ -62,7 +62,12 @@ export const bsGroups: Example = {
           width: 'sm',
           children: [
             group('modalheader', {}, text('Sunday ride', { tag: 'h4', className: 'modal-title' })),
-            group('modalbody', {}, text('Do you come?')),
+            group('modalbody', {}, text('Do you come?'), {
+              c: 'Input',
+              className: 'form-control',
+              usePopupError: true,
+              errorText: 'Say yes',
+            }),
             group(
               'modalfooter',
               {},

@@ -1,5 +1,6 @@
 import type * as Properties from '../../shared/widgets/bs/groups.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { isMasked } from '../runtime/element/masking.ts';
 import { isInsertion } from '../runtime/element/tree.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { ending, when, type Look } from '../ui/class-words.ts';
@@ -125,9 +126,11 @@ export class BSMediaObject extends Element {
   }
   override updateElement(set: PropertySet): void {
     applyLook(this, set, mediaObject);
-    if ('src' in set) this.imageObj.src = String(set['src'] ?? '');
-    delete set['src'];
-    super.updateElement(set);
+    const { src, ...rest } = set;
+    super.updateElement(rest);
+    if (src === undefined) return;
+    this.imageObj.src = String(src ?? '');
+    if (isMasked(this, 'src')) this.handleDS('src', set);
   }
   override createChildren(): void {}
 }

@@ -36,10 +36,11 @@ export function onKit(node: HTMLElement, event: string, code: (event: Event) => 
 
 // ---- Dialogs ----
 
-const { prototype: modals } = (jquery as unknown as { fn: { modal: { Constructor: typeof Object } } }).fn
-  .modal.Constructor as unknown as { prototype: { enforceFocus(): void } };
-/** The kit would take the focus from whatever opens above a dialog, such as a question of another family. */
-modals.enforceFocus = () => {};
+interface Kit {
+  fn: { modal: { Constructor: { prototype: { enforceFocus: () => void } } } };
+}
+// The kit would take the focus from whatever opens above a dialog, such as a question of another family.
+(jquery as unknown as Kit).fn.modal.Constructor.prototype.enforceFocus = () => {};
 
 /** The open dialogs with their places in the pile. */
 const shown = new Map<HTMLElement, number>();

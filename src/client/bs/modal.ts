@@ -52,7 +52,6 @@ export class BSModal extends Element {
     this.dialogObj = make('div', 'modal-dialog', content);
     this.outerObj = make('div', 'modal fade', this.dialogObj);
     this.outerObj.role = 'dialog';
-    this.outerObj.tabIndex = -1;
     this.crosses = [];
     this.state = 'hidden';
     this.create(content, definition);
@@ -122,7 +121,7 @@ export class BSModal extends Element {
   /** It stands beside its screen, so it leaves the page itself, however it closes. */
   override close(_firstLevel?: boolean, triggerAnimation?: boolean): void {
     if (this.state === 'closed') return;
-    const wait = this.state === 'shown' ? fading : 0;
+    const wait = this.state === 'hidden' ? 0 : fading;
     this.hide();
     this.state = 'closed';
     if (wait) setTimeout(() => super.close(true, triggerAnimation), wait);

@@ -1,5 +1,6 @@
 import type * as Properties from '../../shared/widgets/bs/content.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { isMasked } from '../runtime/element/masking.ts';
 import { hide } from '../runtime/element/visibility.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, when, wordsOf, type Look } from '../ui/class-words.ts';
@@ -64,11 +65,13 @@ export class BSProgress extends Element {
       this.barObj.style.minWidth = this.hasLabel ? '2em' : '';
       this.valueObj.className = this.hasLabel ? '' : 'sr-only';
     }
-    if ('value' in set) {
-      this.barObj.style.width = this.valueObj.textContent = `${String(set['value'] ?? 0)}%`;
-      delete set['value'];
-    }
-    super.updateElement(set);
+    const { value, ...rest } = set;
+    super.updateElement(rest);
+    if (value === undefined) return;
+    const text = `${String(value ?? 0)}%`;
+    const isHidden = isMasked(this, 'value');
+    this.barObj.style.width = isHidden ? '' : text;
+    this.valueObj.textContent = isHidden ? this.maskString(text) : text;
   }
   override createChildren(): void {}
 }

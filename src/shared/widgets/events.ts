@@ -13,6 +13,9 @@ type Anywhere =
 export interface WidgetEvents {
   AltContainer: 'onChangePage';
   Autocomplete: 'onChange';
+  BSCell: 'onScroll';
+  BSContainer: 'onScroll';
+  BSRow: 'onScroll';
   Calendar: 'onDayClick' | `onEvent${'Click' | 'Drop' | 'Resize'}`;
   /** The page in the frame may have more. */
   ChatView: `on${'Load' | 'Message' | 'Error' | 'StartListening' | 'StopListening'}`;

@@ -50,7 +50,9 @@ export async function openPage(
       body: await textOf(new URL(route.request().url()).pathname.slice(1)),
     }),
   );
-  await page.evaluate(() => void new FakeServer());
+  await page.evaluate(() => {
+    screenServer = new FakeServer();
+  });
   for (const address of requirements.flatMap((map) => Object.keys(map))) {
     if (address.includes('://')) continue; // the test stands in for other sites
     const content = await textOf(address);

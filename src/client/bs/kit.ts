@@ -53,6 +53,7 @@ export function showModal(node: HTMLElement, then?: () => void): void {
   kit(node).one('hidden.bs.modal', () => {
     releaseFocus();
     shown.delete(node);
+    node.style.zIndex = '';
     if (shown.size) document.body.classList.add('modal-open'); // the kit thinks that it was the only one
     then?.();
   });

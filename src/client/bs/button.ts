@@ -7,7 +7,7 @@ import { ending, isNew, when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import type { BSGroup } from './group.ts';
 import { applyLook } from './helper.ts';
-import { disable } from './nodes.ts';
+import { disable, leaveToKit } from './nodes.ts';
 import { placeOf, type Place } from './place.ts';
 
 const look: Look<Properties, Place> = {
@@ -47,6 +47,7 @@ export class BSButton extends Button {
     if (type) definition['tag'] = 'label';
     definition['type'] ??= 'button';
     super.build(definition);
+    leaveToKit(this.domObj);
     if (!type) return;
     const { domObj, active, parent } = this;
     const input = (this.inputObj = make('input'));

@@ -21,7 +21,10 @@ const kit = (node: HTMLElement): Plugins => jquery(node) as Plugins;
 /** What the kit shows beside a node when somebody points at it or presses it; it reads the node's attributes. */
 export type Hint = 'tooltip' | 'popover';
 
-export const startHint = (node: HTMLElement, hint: Hint): void => kit(node)[hint]();
+export function startHint(node: HTMLElement, hint: Hint): void {
+  kit(node)[hint]();
+  if (hint === 'tooltip') node.title = ''; // the kit takes over the first only: the browser would show the next one, too
+}
 
 export const hasHint = (node: HTMLElement, hint: Hint): boolean => Boolean(kit(node).data(`bs.${hint}`));
 

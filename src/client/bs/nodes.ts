@@ -1,4 +1,5 @@
 import type { Element } from '../runtime/element/element.ts';
+import { Client } from '../runtime/namespace.ts';
 import { make } from '../ui/make.ts';
 
 /** Parts of markup that several widgets of the family have. */
@@ -10,6 +11,16 @@ export function makeLink(...content: Node[]): HTMLAnchorElement {
   return link;
 }
 
+/**
+ * The kit hears a click at the top of the page: the widgets around a node on which it acts have to let it through. A
+ * widget that listens itself has a policy for that.
+ */
+export function leaveToKit(node: HTMLElement): void {
+  node.addEventListener('click', () => {
+    if (!node.onclick && node.closest('[data-toggle], [data-dismiss]')) Client.mainFrame.preventClick();
+  });
+}
+
 /** The cross with which the kit closes what lies around it. */
 export function makeCross(closes: 'modal' | 'alert'): HTMLButtonElement {
   const sign = make('span', '', '×');
@@ -17,6 +28,7 @@ export function makeCross(closes: 'modal' | 'alert'): HTMLButtonElement {
   const button = make('button', 'close', sign);
   button.type = 'button';
   button.dataset['dismiss'] = closes;
+  leaveToKit(button);
   return button;
 }
 

@@ -8,7 +8,7 @@ import { reachClicks } from '../ui/reach.ts';
 import { BSGroup } from './group.ts';
 import { applyLook, kitId, naming } from './helper.ts';
 import { fold } from './kit.ts';
-import { wrap } from './nodes.ts';
+import { leaveToKit, wrap } from './nodes.ts';
 import type { Place } from './place.ts';
 
 const panel: Look<Properties.BSPanel, Place> = {
@@ -63,6 +63,7 @@ export class BSPanel extends Element {
     if (!body.foldObj) {
       body.foldObj = wrap(body, make('div'));
       reachClicks(toggle, ['onClick']);
+      leaveToKit(toggle);
     }
     if (!body.foldObj.className) {
       body.foldObj.className = `panel-collapse collapse${this.collapsed ? '' : ' in'}`;
@@ -104,6 +105,10 @@ export class BSPanelSection extends Element {
 
   override getRootObject(): HTMLElement {
     return this.foldObj ?? this.domObj;
+  }
+  /** A press on a heading that folds the body has to reach the kit, too. */
+  override preventClickPolicy(): string {
+    return this.domObj.dataset['toggle'] ? 'prevent' : '';
   }
   override updateElement(set: PropertySet): void {
     applyLook(this, set, section);

@@ -45,13 +45,36 @@ test('buttons of a group are links or fields, and keep what the user has chosen'
   expect([type, name, checked, clicks()]).toEqual(['radio', 'day', true, ['sun onClick']]);
 });
 
-test('a click on a button reaches the page, but not the widgets around it', () => {
+test('what the kit does on a click happens inside widgets that listen to clicks, which pass it over', () => {
   const events = ['onClick'];
-  server.open({ id: 'box', c: 'Container', events, children: [button('it', { events, toggleable: true })] });
-  nodeOf('it').click();
-  expect([clicks(), nodeOf('it').classList.contains('active')]).toEqual([['it onClick'], true]);
-  update('it', { toggleable: false });
-  expect(nodeOf('it').dataset['toggle']).toBeUndefined();
+  const section = (id: string, type: string): ElementConfig => ({ id, c: 'BSPanelSection', type, events });
+  const panel = { id: 'panel', c: 'BSPanel', events, collapsible: true, collapsed: true };
+  server.open({
+    id: 'box',
+    c: 'Container',
+    events,
+    children: [
+      button('told', { events, toggleable: true }),
+      button('silent', { toggleable: true }),
+      button('plain'),
+      { id: 'alert', c: 'BSAlert', dismissible: true, events },
+      { ...panel, children: [section('head', 'heading'), section('body', 'body')] },
+    ],
+  });
+  const press = (node: HTMLElement): unknown[] => {
+    server.frame.touches.preventedAt = 0; // the last click is long ago
+    node.click();
+    return clicks();
+  };
+  const isOn = (id: string): boolean => nodeOf(id).classList.contains('active');
+  expect([press(nodeOf('told')), isOn('told')]).toEqual([['told onClick'], true]);
+  expect([press(nodeOf('silent')), isOn('silent')]).toEqual([[], true]);
+  expect(press(nodeOf('plain'))).toEqual(['box onClick']);
+  const { lastChild: cross, style } = nodeOf('alert');
+  expect([press(cross as HTMLElement), style.display]).toEqual([[], 'none']);
+  expect([press(nodeOf('head')), nodeOf('head').className]).toEqual([['head onClick'], 'panel-heading']);
+  update('told', { toggleable: false });
+  expect(nodeOf('told').dataset['toggle']).toBeUndefined();
 });
 
 test('a button beside a menu opens it, or a part of its own does', async () => {

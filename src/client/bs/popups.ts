@@ -96,7 +96,7 @@ export function replacePopups(frame: MainFrame): void {
       ask('prompt', { title: plain(txt), value: def, backdrop: true }, cbId);
     },
     popup({ options, cbId }: { options?: BoxOptions | null; cbId?: string } = {}) {
-      const kind = options?.type ?? 'alert';
+      const kind = options?.type || 'alert';
       if (kinds.includes(kind)) ask(kind, boxOf(kind, options ?? {}), cbId);
       else if (cbId) frame.answer(cbId);
     },

@@ -3,6 +3,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
+import { reachClicks } from '../ui/reach.ts';
 import { retag } from '../ui/retag.ts';
 import { applyLook, withHints } from './helper.ts';
 import type { Place } from './place.ts';
@@ -27,6 +28,10 @@ export class BSText extends Element {
     this.tag = definition['tag'] as string | undefined;
     delete definition['tag'];
     this.create(make(this.tag || 'span'), definition);
+  }
+  override attachEvents(names?: string[]): void {
+    reachClicks(this.domObj, names);
+    super.attachEvents(names);
   }
   override updateElement(set: PropertySet): void {
     this.purgeMyProp(set);

@@ -68,8 +68,10 @@ export class BSButton extends Button {
     // The user's choice stays when only the look changes.
     if (!isNew(this) && (inputObj || this.toggleable)) this.active = domObj.classList.contains('active');
     if (applyLook(this, set, look)) {
-      if (placeOf(this).opensMenu) this.drawCaret();
-      else if (this.toggleable) domObj.dataset['toggle'] = 'button';
+      const { opensMenu, group } = placeOf(this);
+      if (opensMenu) this.drawCaret();
+      // In a group of switches the kit would turn it twice.
+      else if (this.toggleable && !switches.has(group ?? '')) domObj.dataset['toggle'] = 'button';
       else delete domObj.dataset['toggle'];
       if (inputObj) inputObj.checked = Boolean(this.active);
     }
@@ -101,6 +103,7 @@ export class BSButton extends Button {
     const button = (this.splitObj = make('button', '', caret));
     button.type = 'button';
     button.dataset['toggle'] = 'dropdown';
+    leaveToKit(button);
     // By then this one has its place in the page.
     later(this, 0, () => {
       if (this.splitObj === button) this.domObj.after(button);

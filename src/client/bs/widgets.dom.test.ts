@@ -33,7 +33,7 @@ test('buttons of a group are links or fields, and keep what the user has chosen'
       name: 'day',
       c: 'BSGroup',
       type: 'btn-radio',
-      children: [button('sat'), button('sun', { events })],
+      children: [button('sat'), button('sun', { events, toggleable: true })],
     },
   );
   nodeOf('link').click();

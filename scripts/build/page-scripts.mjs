@@ -11,11 +11,25 @@ const tsconfigRaw = { compilerOptions: { useDefineForClassFields: false, verbati
 /** What the transformed modules call; esbuild would write it into each of them. */
 const helpers = ['__export', '__toCommonJS', '__toESM', '__reExport'];
 
+/** What the code uses and the oldest browsers of the `target` lack. */
+const missing = `
+for (const [name, change] of Object.entries({ toSorted: 'sort', toReversed: 'reverse' })) {
+  if (name in Array.prototype) continue;
+  const value = function (...values) { return [...this][change](...values); };
+  Object.defineProperty(Array.prototype, name, { value, configurable: true, writable: true });
+}
+AbortSignal.timeout ??= (ms) => {
+  const controller = new AbortController();
+  setTimeout(() => controller.abort(new DOMException('The time is over', 'TimeoutError')), ms);
+  return controller.signal;
+};
+`;
+
 /**
  * What a module exports are getters at first, since modules that need each other are made together. Then values take their
  * place: every call from one module into another is faster by that. Live are modules that export variables, and packages.
  */
-export const loader = `(() => {
+export const loader = `${missing}(() => {
   const makers = {}, made = {}, settling = [];
   let depth = 0;
   const copy = (to, from, skip) => {

@@ -204,6 +204,30 @@ test('changes of the server find their documents, whatever their order', async (
   expect(traced).toContain('Cannot get document from DNA no identity');
 });
 
+test('a child moves to another document: a new one, or one that the server names after its deletion', async () => {
+  const team = create(Team, app, { Code: code('a'), Name: 'Old' });
+  for (const letter of ['r', 's']) team.Riders.add(create(Rider, app, { Code: code(letter) }));
+  await save(team);
+  await save(create(Team, app, { Code: code('b'), Name: 'B' }));
+  const change = (parent: string, rider: string, ss_stt: string, more = {}): object => ({
+    ss_id: 3,
+    ss_dna: `${dnaOf(code(parent))}${rider && `{"Sport$Rider","${code(rider)}"}`}`,
+    ss_stt,
+    ...more,
+  });
+  const sent = [
+    change('n', '', 'I', { Name: 'New' }),
+    change('n', 'r', 'U', { Team: code('n') }),
+    change('a', 's', 'D'),
+    change('b', 's', 'I', { Team: code('b'), Name: 'Back' }),
+  ];
+  expect(await synchronize({ ss: { do: sent, maxid: 9 } })).toBe(true);
+  expect(await rowsOf('select "Team", "Name" from "Riders" order by "Code"')).toEqual([
+    { Team: code('n'), Name: null },
+    { Team: code('b'), Name: 'Back' },
+  ]);
+});
+
 test('what fails here or there is reported, and the rest is kept', async () => {
   const sent = [
     { ss_id: 1, ss_dna: dnaOf(code('a')), ss_stt: 'I', Name: 'Good' },

@@ -72,8 +72,8 @@ function* findChild(
   const className = classNameIn(dna);
   const home = collections.find(({ index }) => parent.schema.collections[index!]!.contentType === className);
   if (!home) return undefined;
-  // It may stand in the database as the child of another document.
-  const child = usable ?? (yield* open(service, dna, parent.loaded));
+  // It may stand in the database as the child of another document, unless it was deleted there just now.
+  const child = usable ?? (yield* open(service, dna, known === undefined));
   if (!child) return undefined;
   docMap.set(dna, child);
   return adopt(parent, home, child);

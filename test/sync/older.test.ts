@@ -125,7 +125,8 @@ test('an exchange sends the changes, applies those of the server and remembers w
   ]);
   expect(await teamNames()).toEqual(expect.arrayContaining(['Theirs', 'Meanwhile', 'By rule']));
   expect(await changes()).toEqual([]);
-  expect(await outcome(older.lastSynchronization())).toBeInstanceOf(Date);
+  const ended = Number(await outcome(older.lastSynchronization()));
+  expect(Math.abs(Date.now() - ended)).toBeLessThan(60_000);
   expect(older).toMatchObject({ isSynchronizing: false, processedDocs: 1, actualDocument: 1, progress: 1 });
   expect(traced.join()).not.toContain('geheim');
 });

@@ -99,12 +99,17 @@ export function* checkTables(
     return false;
   }
   // Elsewhere the look-up would fail, and with it the transaction in which a document is being saved.
-  if (classNameOf(store.getDBClass()) !== 'SQLite') return false;
+  if (classNameOf(store.getDBClass()) !== 'SQLite') {
+    trace.exception(app, 'CheckTables', { 'Error message': 'The data store is no SQLite database' });
+    return false;
+  }
   try {
-    if (!(yield* store.runSQL(statements.find, true)).rows.length) {
+    // The table never stands without its first row: a change would take its place.
+    yield* whole(store, function* () {
+      if ((yield* store.runSQL(statements.find, true)).rows.length) return;
       yield* store.runSQL(statements.create, false);
-      if (!(yield* addFirstRow(service, store))) return false;
-    }
+      yield* addFirstRow(service, store);
+    });
   } catch {
     return false; // the trace has the database's error
   }
@@ -116,14 +121,13 @@ export function* checkTables(
   return true;
 }
 
-function* addFirstRow({ app }: SyncVessany, store: Database): Generator<unknown, boolean, any> {
+function* addFirstRow({ app }: SyncVessany, store: Database): Generator<unknown, void, any> {
   try {
     yield* store.runSQL(statements.start, false);
-    return true;
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
     app.dttobj.addWarning('', `SyncVessany.CheckTables: ZZ_SYNC is not creatable ${reason}`);
-    return false;
+    throw error;
   }
 }
 
@@ -151,11 +155,9 @@ export const variationNumber = (service: SyncVessany): Waiting<number | null> =>
 
 // ---- Recording ----
 
-/** The documents that came from the server. Saving them is no news for it. */
-export const received = new WeakSet<Document>();
-
+/** Whether the document, or one above it, came from the server. Saving it is no news for that. */
 const isReceived = (doc: Document | null | undefined): boolean =>
-  doc ? received.has(doc) || isReceived(doc.parent) : false;
+  doc ? doc.isSynchronizing() || isReceived(doc.parent) : false;
 
 /** During an exchange the app goes on saving documents of its own, and these have to be recorded. */
 const isSilent = ({ dontAddVariations, isSynchronizing }: SyncVessany, doc: Document): boolean =>

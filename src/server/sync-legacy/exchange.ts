@@ -104,7 +104,7 @@ export function checkResponse({ app }: SyncVessany, { canceled, error }: Row, op
 /** True when all went well: no document has failed, here or there, and nobody has stopped it. */
 export function* synchronize(service: SyncVessany): Generator<unknown, boolean, any> {
   const { app } = service;
-  service.startSyncTS = new Date();
+  const start = new Date();
   if (!(yield* service.checkSyncServer())) return false;
   if (!service.docToSync.length)
     trace.exception(app, 'synchronize', { 'Error Message': 'There is no class to synchronize' });
@@ -114,6 +114,7 @@ export function* synchronize(service: SyncVessany): Generator<unknown, boolean, 
     return false;
   }
   service.clearPartialCounters();
+  service.startSyncTS = start;
   service.isSynchronizing = true;
   service.serverErrList = [];
   service.progress = 0;
@@ -124,7 +125,7 @@ export function* synchronize(service: SyncVessany): Generator<unknown, boolean, 
       outcome = yield* round(service, service.dataStore!);
       good &&= outcome === 'good';
     } while (outcome !== 'refused' && !service.completed && !service.aborted);
-    return good;
+    return good && service.completed;
   } finally {
     service.isSynchronizing = service.dontAddVariations = false;
     service.classToResync = [];

@@ -108,6 +108,7 @@ export class SyncVessany {
     const found: unknown = typeof store === 'string' ? this.app.getDefaultInstance(store) : store;
     if (store && kindOf(found) !== 'database') throw new Error(`There is no database class ${String(store)}`);
     this.store = found as Database | undefined;
+    this.tablesAlreadyChecked = false;
   }
   /** The classes that take part; both synchronizations have the same list. */
   get docToSync(): string[] {

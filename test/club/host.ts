@@ -129,6 +129,15 @@ export async function enter(field: Locator, text: string): Promise<void> {
   await field.fill(text);
 }
 
+/** Chooses one of a field's values. */
+export async function select(page: Page, label: string, value: string): Promise<void> {
+  await press(page.getByLabel(label).locator('visible=true').first());
+  const list = page.locator('ion-alert');
+  await press(list.getByText(value, { exact: true }));
+  await press(list.locator('button').last());
+  await list.waitFor({ state: 'detached' });
+}
+
 export const acceptNotice = (page: Page): Promise<void> => press(page.getByText('ACCETTO'));
 
 /** Logs in from the intro screen, accepts the notice on personal data when it comes, and waits for Home. */

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { enter, logIn, press, useClubHost, type Login } from './host.ts';
+import { enter, logIn, press, select, useClubHost, type Login } from './host.ts';
 
 describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () => {
   const club = useClubHost();
@@ -26,14 +26,6 @@ describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () =>
     await page.locator('#getPicture-dropzone').click();
     const picture = { name: 'bici.png', mimeType: 'image/png', buffer: await page.screenshot() };
     await (await chooser).setFiles(picture);
-  }
-  /** Chooses one of a field's values. */
-  async function select(page: Page, label: string, value: string): Promise<void> {
-    await press(page.getByLabel(label).locator('visible=true').first());
-    const list = page.locator('ion-alert');
-    await press(list.getByText(value));
-    await press(list.locator('button').last());
-    await list.waitFor({ state: 'detached' });
   }
   /** How large the picture is that an image shows; nothing for the placeholder. */
   const sizeOf = (image: Locator): Promise<number[] | undefined> =>

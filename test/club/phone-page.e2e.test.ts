@@ -79,6 +79,7 @@ describeInChromium('the club in a page with both sides, as on a phone', { timeou
       await press(shown(page, 'OK'));
       for (const text of [answer, 'In connessione con CVR...'])
         await page.getByText(text).waitFor({ state: 'detached' });
+      await page.waitForTimeout(2000); // as long the button takes no second press
     };
     for (const _ of cuts) await save('Rilevati errori durante il salvataggio.');
     await save('Operazione eseguita, grazie!');

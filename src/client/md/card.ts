@@ -6,19 +6,6 @@ import { ending, takeFields, when, type Look } from '../ui/class-words.ts';
 import { applyLook, upgraded } from './helper.ts';
 import type { Place } from './place.ts';
 
-const card: Look<Properties.MDCard, Place> = { words: ['mdl-card'] };
-
-export class MDCard extends Container {
-  override build(definition: WidgetDefinition): void {
-    super.build(definition);
-    upgraded(this);
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, card);
-    super.updateElement(set);
-  }
-}
-
 const section: Look<Properties.MDCardSection, Place> = {
   styling: ['secType', 'border', 'expand'],
   words: [
@@ -60,4 +47,4 @@ export class MDCardSection extends Container {
     this.titleObj.innerText = text;
   }
 }
-publish({ MDCard, MDCardSection });
+publish({ MDCardSection });

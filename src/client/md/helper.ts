@@ -3,7 +3,9 @@ import type { Element, PropertySet } from '../runtime/element/element.ts';
 import { owned } from '../runtime/element/owned.ts';
 import { setClasses } from '../runtime/element/properties.ts';
 import { Client } from '../runtime/namespace.ts';
+import { hide } from '../runtime/element/visibility.ts';
 import { isNew, takeFields, wordsOf, type Look } from '../ui/class-words.ts';
+import { retag } from '../ui/retag.ts';
 import { downgrade, upgrade } from './kit.ts';
 import { getFooterType, placeOf, type Place } from './place.ts';
 
@@ -41,9 +43,26 @@ function updateClass(widget: Element): string {
 export const MDHelper = { updateElement, updateClass, getFooterType };
 Client['MDHelper'] = MDHelper;
 
+/** What the kit says of a widget while the page runs. */
+const states = new Set([
+  'has-drawer',
+  'has-tabs',
+  'is-active',
+  'is-animating',
+  'is-casting-shadow',
+  'is-checked',
+  'is-compact',
+  'is-disabled',
+  'is-focused',
+  'is-lowest-value',
+  'is-small-screen',
+  'is-upgraded',
+  'is-visible',
+]);
+
 /**
  * Takes a widget's own properties and makes its classes anew when one of them came; then it is true, and the rest is the
- * base's. What the kit has added to the classes goes, unless the widget names it.
+ * base's. The states that the kit has set stay: without them a drawer would close, and tabs would show all their panels.
  */
 export function applyLook<P extends MDCommon>(
   widget: Element,
@@ -56,12 +75,34 @@ export function applyLook<P extends MDCommon>(
   takeFields(widget, set, look.kept);
   if (!due && !changed) return false;
   const words = wordsOf(look, widget as unknown as Partial<P>, placeOf(widget));
-  setClasses(widget, `${words} ${updateClass(widget)}`.trim());
+  const kept = [...widget.domObj.classList].filter((name) => states.has(name));
+  setClasses(widget, [words, ...kept, updateClass(widget)].filter(Boolean).join(' '));
   return true;
 }
 
-/** Lets the kit work with a widget that stands in the page, until it closes. */
+/**
+ * Lets the kit work with a widget that stands in the page, until it closes. The kit puts some nodes into a node of its own:
+ * then that one hides in their place.
+ */
 export function upgraded(widget: Element, node: HTMLElement = widget.domObj): void {
+  const root = widget.getRootObject();
   upgrade(node);
   owned(widget, () => downgrade(node));
+  if (widget.visible !== false || widget.getRootObject() === root) return;
+  root.style.display = widget.oldDisplay ?? '';
+  hide(widget);
+}
+
+/** The node that the kit has put around a widget's own, known by its class; until then the widget's own. */
+export function around({ domObj }: Element, wrapper: string): HTMLElement {
+  const { parentElement: outer } = domObj;
+  return outer?.classList.contains(wrapper) ? outer : domObj;
+}
+
+/** Gives a widget another kind of page node, with which the kit goes on. */
+export function retagged(widget: Element, tag: string): void {
+  if (widget.domObj.localName === tag) return;
+  downgrade(widget.domObj);
+  retag(widget, tag);
+  upgraded(widget);
 }

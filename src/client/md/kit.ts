@@ -1,17 +1,88 @@
 import '../../assets/material-kit/material.js';
+import { Client } from '../runtime/namespace.ts';
 
 /** The scripts of the material kit, which give nodes a behaviour by their classes. */
 
 interface ComponentHandler {
   upgradeElement(node: HTMLElement): void;
+  upgradeElements(nodes: HTMLCollection): void;
   downgradeElements(nodes: HTMLElement[]): void;
 }
 const { componentHandler: kit } = globalThis as unknown as { componentHandler: ComponentHandler };
 
 document.documentElement.classList.add('mdl-js'); // what the kit's sheet asks for; it sets it while the page loads only
 
-export const upgrade = (node: HTMLElement): void => kit.upgradeElement(node);
+/** What the kit hears from outside its nodes, by the node for which it listens. */
+const heard = new WeakMap<HTMLElement, AbortController>();
+
+/** A layout that lacks a part is told to the server; the rest of the screen goes on without what the kit would have added. */
+export function upgrade(node: HTMLElement): void {
+  const upgraded = node.dataset['upgraded'] ?? '';
+  // The kit draws circles into buttons alone. Elsewhere it would look for them at each press, and fail.
+  if (node.matches('.mdl-js-ripple-effect:not(.mdl-js-button)') && !upgraded.includes('MaterialRipple')) {
+    node.dataset['upgraded'] = `${upgraded},MaterialRipple`;
+  }
+  try {
+    if (node.classList.contains('mdl-js-layout')) upgradeLayout(node);
+    else kit.upgradeElement(node);
+  } catch (error) {
+    Client.mainFrame.failures.push(error);
+  }
+}
+
+const page = {
+  addEventListener: window.addEventListener.bind(window),
+  matchMedia: window.matchMedia.bind(window),
+};
+
+/** A layout listens to the window and to the screen's width, and never stops, which would keep its nodes for good. */
+function upgradeLayout(node: HTMLElement): void {
+  const life = new AbortController();
+  heard.set(node, life);
+  const { signal } = life;
+  const matchMedia = (query: string): MediaQueryList => {
+    const list = page.matchMedia(query);
+    list.addListener = (listener) => list.addEventListener('change', listener as EventListener, { signal });
+    return list;
+  };
+  const addEventListener = (type: string, listener: EventListener): void =>
+    page.addEventListener(type, listener, { signal });
+  Object.assign(window, { addEventListener, matchMedia });
+  try {
+    kit.upgradeElement(node);
+  } finally {
+    Object.assign(window, page);
+  }
+}
+
+/** For what the kit itself has put into a node: circles at tabs, boxes at the rows of a table. */
+export const upgradeInside = (node: HTMLElement): void => kit.upgradeElements(node.children);
 
 /** The kit keeps all nodes that it has upgraded until it is told that they go. */
-export const downgrade = (node: HTMLElement): void =>
-  kit.downgradeElements([node, ...node.querySelectorAll<HTMLElement>('[data-upgraded]')]);
+export function downgrade(node: HTMLElement): void {
+  const nodes = [node, ...node.querySelectorAll<HTMLElement>('[data-upgraded]')];
+  for (const one of nodes) heard.get(one)?.abort();
+  kit.downgradeElements(nodes);
+}
+
+/** What the kit attaches to a node, and what the widgets call of it. */
+export interface Components {
+  MaterialTextfield?: { change(text: string): void };
+  MaterialSlider?: { change(): void };
+  MaterialCheckbox?: Toggle;
+  MaterialRadio?: Toggle;
+  MaterialIconToggle?: Toggle;
+  MaterialSwitch?: Toggle;
+}
+
+/** A switch is on or off; the others are checked or not. */
+export interface Toggle {
+  enable(): void;
+  disable(): void;
+  check?(): void;
+  uncheck?(): void;
+  on?(): void;
+  off?(): void;
+}
+
+export const componentsOf = (node: HTMLElement): Components => node as Components;

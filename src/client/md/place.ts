@@ -1,21 +1,36 @@
-import type { Element } from '../runtime/element/element.ts';
+import type { Element, Parent } from '../runtime/element/element.ts';
+import { isNew } from '../ui/class-words.ts';
 import { isWidget } from '../ui/is-widget.ts';
 
 /** What the classes of a widget follow beside its own fields: what it knows of the widgets around it. */
 export interface Place {
+  /** It is being made: what the user does with it later, such as opening another panel, counts more than its definition. */
+  isNew?: boolean;
   /** The kind of footer in whose section it stands. */
   footer?: string | undefined;
+  /** The bar of tabs in which it stands: that of a layout, or one of its own. */
+  bar?: 'layout' | 'tabs' | undefined;
 }
 
 const typeOf = (widget: unknown): string | undefined => (widget as { type?: string }).type;
 
-export const placeOf = ({ parent }: Element): Place =>
-  isWidget(parent, 'MDFooterSection') ? { footer: typeOf((parent as Element).parent) } : {};
+export const placeOf = (widget: Element): Place => ({
+  isNew: isNew(widget),
+  footer: isWidget(widget.parent, 'MDFooterSection') ? typeOf(widget.parent.parent) : undefined,
+  bar: barOf(widget.parent),
+});
+
+/** The kind of bar that a widget is, if it is one. */
+export function barOf(widget: Parent): Place['bar'] {
+  if ((widget as { tabBar?: boolean }).tabBar) return 'layout';
+  return isWidget(widget, 'MDTabBar') ? 'tabs' : undefined;
+}
+
+/** The nearest widget of a class around another one. */
+export function above({ parent }: Element, name: string): Element | undefined {
+  for (let at: Parent | undefined = parent; at; at = at.parent) if (isWidget(at, name)) return at as Element;
+  return undefined;
+}
 
 /** The kind of the nearest footer above. */
-export function getFooterType({ parent }: Element): string {
-  for (let at = parent as Element | undefined; at; at = at.parent as Element | undefined) {
-    if (isWidget(at, 'MDFooter')) return typeOf(at) ?? '';
-  }
-  return '';
-}
+export const getFooterType = (widget: Element): string => typeOf(above(widget, 'MDFooter') ?? {}) ?? '';

@@ -55,6 +55,10 @@ export interface WidgetEvents {
   IonTabs: 'onChangePage';
   IonToggle: 'onChange';
   ListSorter: 'onReorder';
+  MDContent: 'onScroll';
+  MDInput: 'onChange' | 'onInput' | 'onUpload';
+  MDSlider: 'onChange' | 'onInput';
+  MDToggle: 'onChange';
   NoUiSlider: 'onChange' | 'onUpdate';
   ProgressBar: 'endAnimation';
   ScrollContainer: 'onScroll' | 'onPullRefresh';

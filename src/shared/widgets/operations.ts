@@ -1,4 +1,5 @@
 import type { Waiting } from '../coroutine.ts';
+import type { MDDrawerOperations } from './md/layout.ts';
 import type { CalendarOperations } from './wrappers/calendar.ts';
 import type { ChatViewOperations } from './wrappers/chat-view.ts';
 import type { DropZoneOperations } from './wrappers/drop-zone.ts';
@@ -28,6 +29,7 @@ export interface WidgetOperations {
   IonSplitPane: { isExposed(): Waiting<boolean> };
   /** Uncovers the commands of the row, or covers them again. */
   IonSwipe: { show(open: boolean): void };
+  MDDrawer: MDDrawerOperations;
   /** Shows the menu beside the element with that id. */
   MenuList: { show(id: string): void; hide(): void };
   NoUiSlider: NoUiSliderOperations;
@@ -98,6 +100,7 @@ export const widgetOperations: {
   IonList: { refreshCompleted: false },
   IonSplitPane: { isExposed: 0 },
   IonSwipe: { show: false },
+  MDDrawer: { show: false },
   MenuList: { show: false, hide: false },
   NoUiSlider: { set: false, get: 0 },
   ProgressBar: { set: false, stop: false },

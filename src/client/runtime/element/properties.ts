@@ -84,9 +84,10 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
 }
 
 /** Classes that stand for other properties. */
-const isMark = (name: string): boolean => name === 'element-invalid' || name.startsWith('hint--');
+const isMark = (name: string): boolean =>
+  /^(element-invalid$|hint--|container-(horizontal|vertical|absolute|table)$)/.test(name);
 
-/** Replaces the classes of a widget's node, but for those that stand for its error or tooltip. */
+/** Replaces the classes of a widget's node, but for those that stand for its error, tooltip or layout. */
 export function setClasses({ domObj }: Element, classes: string): void {
   const marks = domObj.className ? [...domObj.classList].filter(isMark) : [];
   domObj.className = classes ?? '';

@@ -1,0 +1,146 @@
+import type * as Properties from '../../shared/widgets/md/layout.ts';
+import { Container } from '../base/container/container.ts';
+import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { Client, publish } from '../runtime/namespace.ts';
+import { when, type Look } from '../ui/class-words.ts';
+import { isWidget } from '../ui/is-widget.ts';
+import { make } from '../ui/make.ts';
+import { applyLook, around, upgraded } from './helper.ts';
+import { upgradeInside } from './kit.ts';
+import { above, barOf, type Place } from './place.ts';
+import { box } from './plain.ts';
+import { link, namePanel, type Panel } from './tab-links.ts';
+
+const layout: Look<Properties.MDLayout, Place> = {
+  styling: ['fixedDrawer', 'fixedHeader', 'fixedTabs'],
+  words: [
+    'mdl-layout mdl-js-layout',
+    when('fixedDrawer', 'mdl-layout--fixed-drawer'),
+    when('fixedHeader', 'mdl-layout--fixed-header'),
+    when('fixedTabs', 'mdl-layout--fixed-tabs'),
+  ],
+};
+
+/** A whole page with its bars. */
+export class MDLayout extends box(layout) {
+  override build(definition: WidgetDefinition): void {
+    super.build(definition);
+    for (const bar of this.domObj.querySelectorAll<HTMLElement>('.mdl-layout__tab-bar')) upgradeInside(bar);
+  }
+  override getRootObject(): HTMLElement {
+    return around(this, 'mdl-layout__container');
+  }
+}
+
+const header: Look<Properties.MDHeader, Place> = {
+  styling: ['scroll', 'waterfall', 'trasparent', 'seamed'],
+  words: [
+    'mdl-layout__header',
+    when('scroll', 'mdl-layout__header--scroll'),
+    when('trasparent', 'mdl-layout__header--trasparent'),
+    when('seamed', 'mdl-layout__header--seamed'),
+    when('waterfall', 'mdl-layout__header--waterfall'),
+  ],
+};
+
+export class MDHeader extends box(header, 'header') {
+  declare iconObj?: HTMLElement | undefined;
+
+  override build(definition: WidgetDefinition): void {
+    super.build(definition);
+    if (Client.mainFrame.isEditing()) this.domObj.style.display = 'block';
+  }
+  override updateElement(set: PropertySet): void {
+    this.purgeMyProp(set);
+    if ('menuIcon' in set) this.showMenuIcon(Boolean(set['menuIcon']));
+    delete set['menuIcon'];
+    super.updateElement(set);
+  }
+
+  private showMenuIcon(on: boolean): void {
+    if (on === Boolean(this.iconObj)) return;
+    this.iconObj?.remove();
+    this.iconObj = on ? make('div', 'mdl-layout-icon') : undefined;
+    if (this.iconObj) this.domObj.prepend(this.iconObj);
+  }
+}
+
+const row: Look<Properties.MDHeaderRow, Place> = {
+  styling: ['tabBar'],
+  words: [({ tabBar }) => `mdl-layout__${tabBar ? 'tab-bar' : 'header-row'}`],
+};
+
+/** A line of the header, or the tabs that show the sections of the page's content. */
+export class MDHeaderRow extends Container {
+  declare tabBar?: boolean;
+
+  override build(definition: WidgetDefinition): void {
+    this.create(make('div'), definition);
+  }
+  override createChildren(definition: WidgetDefinition): void {
+    upgraded(this);
+    super.createChildren(definition);
+  }
+  override updateElement(set: PropertySet): void {
+    const { tabBar } = this;
+    applyLook(this, set, row);
+    // What the kit has made of its children stays: made twice, a menu would open and close at one press.
+    if (this.tabBar !== tabBar && this.domObj.isConnected) upgradeInside(this.domObj);
+    super.updateElement(set);
+  }
+}
+
+const content: Look<Properties.MDContent, Place> = {
+  styling: ['type', 'nospacing', 'default'],
+  words: [
+    'page-content',
+    ({ type }) => type === 'main' && 'mdl-layout__content',
+    ({ type }) => type === 'section' && 'mdl-layout__tab-panel',
+    ({ type }) => type === 'grid' && 'mdl-grid',
+    ({ type, nospacing }) => type === 'grid' && nospacing && 'mdl-grid--no-spacing',
+    ({ default: shown }, { isNew }) => isNew && shown && 'is-active',
+  ],
+};
+
+const isSection = (child: unknown): child is MDContent => (child as MDContent).type === 'section';
+
+/** The page's content, a section of it that a tab shows, or a grid. */
+export class MDContent extends Container implements Panel {
+  declare type?: Properties.MDContent['type'];
+  declare tab?: NonNullable<Panel['tab']>;
+
+  override build(definition: WidgetDefinition): void {
+    const { type } = definition as Partial<Properties.MDContent>;
+    this.create(make(type === 'main' || type === 'section' ? type : 'div'), definition);
+    upgraded(this);
+    if (type !== 'main') return;
+    for (const child of this.elements ?? [])
+      if (isWidget(child, 'MDContent') && isSection(child)) child.connect();
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, content);
+    super.updateElement(set);
+    if ('id' in set) namePanel(this);
+  }
+  override onPageId(isEditing: boolean): void {
+    namePanel(this, isEditing);
+  }
+
+  /** Links a section to the tab at the same place in the layout's header. */
+  connect(): void {
+    const bars = above(this, 'MDLayout')?.elements?.find((child) => isWidget(child, 'MDHeader'))?.elements;
+    link(
+      this,
+      isSection,
+      bars?.find((child) => barOf(child) === 'layout'),
+    );
+  }
+}
+
+export class MDDrawer extends box({ words: ['mdl-layout__drawer'] }) {
+  show(open?: boolean): void {
+    this.domObj.classList.toggle('is-visible', Boolean(open));
+    if (this.domObj.ariaHidden) this.domObj.ariaHidden = String(!open); // the kit says so to screen readers
+  }
+}
+publish({ MDLayout, MDHeader, MDHeaderRow, MDContent, MDDrawer });

@@ -1,0 +1,72 @@
+import type * as Properties from '../../shared/widgets/md/tabs.ts';
+import { Container } from '../base/container/container.ts';
+import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { publish } from '../runtime/namespace.ts';
+import { when, type Look } from '../ui/class-words.ts';
+import { make } from '../ui/make.ts';
+import { applyLook, retagged, upgraded } from './helper.ts';
+import { upgradeInside } from './kit.ts';
+import type { Place } from './place.ts';
+import { box } from './plain.ts';
+
+const table: Look<Properties.MDDataTable, Place> = {
+  styling: ['selectable'],
+  words: ['mdl-data-table mdl-js-data-table', when('selectable', 'mdl-data-table--selectable')],
+};
+
+/** The kit lets the user choose rows of a selectable one; the server side does not get to know them. */
+export class MDDataTable extends box(table, 'table') {
+  declare selectable?: boolean;
+
+  override build(definition: WidgetDefinition): void {
+    super.build(definition);
+    if (this.selectable) upgradeInside(this.domObj);
+  }
+}
+
+const tagOf = (type?: string): string => `t${type || 'body'}`;
+
+export class MDTableSection extends Container {
+  declare type?: string;
+
+  override build(definition: WidgetDefinition): void {
+    this.create(make(tagOf(definition['type'] as string | undefined)), definition);
+    upgraded(this);
+  }
+  override updateElement(set: PropertySet): void {
+    this.purgeMyProp(set);
+    const { type } = set;
+    delete set['type'];
+    if (type) {
+      this.type = String(type);
+      retagged(this, tagOf(this.type));
+    }
+    super.updateElement(set);
+  }
+}
+
+export class MDTableRow extends Container {
+  override build(definition: WidgetDefinition): void {
+    this.create(make('tr'), definition);
+    upgraded(this);
+  }
+}
+
+const cell: Look<Properties.MDTableCell, Place> = {
+  styling: ['nonNumeric'],
+  words: [when('nonNumeric', 'mdl-data-table__cell--non-numeric')],
+};
+
+export class MDTableCell extends Container {
+  override build(definition: WidgetDefinition): void {
+    const section = this.parent.parent;
+    const isHead = section instanceof MDTableSection && section.type === 'head';
+    this.create(make(isHead ? 'th' : 'td'), definition);
+    upgraded(this);
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, cell);
+    super.updateElement(set);
+  }
+}
+publish({ MDDataTable, MDTableSection, MDTableRow, MDTableCell });

@@ -1,0 +1,11 @@
+import './client-page.ts';
+import { install as installEditor } from '../../src/client/editor/install.ts';
+import { install } from '../../src/client/md/install.ts';
+
+install();
+Object.assign(globalThis, { installEditor });
+
+declare global {
+  /** Brings the view editor into the page, for good. */
+  function installEditor(): void;
+}

@@ -43,22 +43,8 @@ function updateClass(widget: Element): string {
 export const MDHelper = { updateElement, updateClass, getFooterType };
 Client['MDHelper'] = MDHelper;
 
-/** What the kit says of a widget while the page runs. */
-const states = new Set([
-  'has-drawer',
-  'has-tabs',
-  'is-active',
-  'is-animating',
-  'is-casting-shadow',
-  'is-checked',
-  'is-compact',
-  'is-disabled',
-  'is-focused',
-  'is-lowest-value',
-  'is-small-screen',
-  'is-upgraded',
-  'is-visible',
-]);
+/** How the kit says what becomes of a widget while the page runs. */
+const isState = (name: string): boolean => /^(is|has)-/.test(name);
 
 /**
  * Takes a widget's own properties and makes its classes anew when one of them came; then it is true, and the rest is the
@@ -68,41 +54,44 @@ export function applyLook<P extends MDCommon>(
   widget: Element,
   set: PropertySet,
   look: Look<P, Place>,
+  domObj: HTMLElement = widget.domObj,
 ): boolean {
   widget.purgeMyProp(set);
+  const own = ` ${(widget as Partial<MDCommon>).className ?? ''} `;
   const due = updateElement(set, widget);
   const changed = takeFields(widget, set, look.styling);
   takeFields(widget, set, look.kept);
   if (!due && !changed) return false;
   const words = wordsOf(look, widget as unknown as Partial<P>, placeOf(widget));
-  const kept = [...widget.domObj.classList].filter((name) => states.has(name));
-  setClasses(widget, [words, ...kept, updateClass(widget)].filter(Boolean).join(' '));
+  const states = [...domObj.classList].filter((name) => isState(name) && !own.includes(` ${name} `));
+  setClasses({ domObj }, [words, ...states, updateClass(widget)].filter(Boolean).join(' '));
   return true;
 }
 
-/**
- * Lets the kit work with a widget that stands in the page, until it closes. The kit puts some nodes into a node of its own:
- * then that one hides in their place.
- */
-export function upgraded(widget: Element, node: HTMLElement = widget.domObj): void {
-  const root = widget.getRootObject();
-  upgrade(node);
-  owned(widget, () => downgrade(node));
-  if (widget.visible !== false || widget.getRootObject() === root) return;
-  root.style.display = widget.oldDisplay ?? '';
+/** Lets the kit work with a widget that stands in the page, or with a node around it, until it closes. */
+export function upgraded(widget: Element, around?: HTMLElement): void {
+  upgrade(around ?? widget.domObj);
+  owned(widget, () => downgrade(around ?? widget.domObj));
+  hideOutside(widget);
+}
+
+/** The kit may have put a hidden widget into a node of its own, which then hides in its place. */
+export function hideOutside(widget: Element): void {
+  if (widget.visible !== false || widget.getRootObject().style.display === 'none') return;
+  widget.domObj.style.display = widget.oldDisplay ?? '';
   hide(widget);
 }
 
 /** The node that the kit has put around a widget's own, known by its class; until then the widget's own. */
-export function around({ domObj }: Element, wrapper: string): HTMLElement {
+export function wrapperOf({ domObj }: Element, className: string): HTMLElement {
   const { parentElement: outer } = domObj;
-  return outer?.classList.contains(wrapper) ? outer : domObj;
+  return outer?.classList.contains(className) ? outer : domObj;
 }
 
 /** Gives a widget another kind of page node, with which the kit goes on. */
 export function retagged(widget: Element, tag: string): void {
-  if (widget.domObj.localName === tag) return;
+  if (widget.domObj.localName === tag.toLowerCase()) return;
   downgrade(widget.domObj);
   retag(widget, tag);
-  upgraded(widget);
+  upgrade(widget.domObj);
 }

@@ -1,11 +1,12 @@
 import type * as Properties from '../../shared/widgets/md/layout.ts';
 import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { isWidget } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
-import { applyLook, around, upgraded } from './helper.ts';
+import { applyLook, hideOutside, upgraded, wrapperOf } from './helper.ts';
 import { upgradeInside } from './kit.ts';
 import { above, barOf, type Place } from './place.ts';
 import { box } from './plain.ts';
@@ -25,10 +26,14 @@ const layout: Look<Properties.MDLayout, Place> = {
 export class MDLayout extends box(layout) {
   override build(definition: WidgetDefinition): void {
     super.build(definition);
-    for (const bar of this.domObj.querySelectorAll<HTMLElement>('.mdl-layout__tab-bar')) upgradeInside(bar);
+    const bar = this.domObj.querySelector<HTMLElement>('.mdl-layout__tab-bar');
+    const tabs = elementOfNode(bar);
+    if (!tabs) return;
+    upgradeInside(tabs.domObj);
+    hideOutside(tabs);
   }
   override getRootObject(): HTMLElement {
-    return around(this, 'mdl-layout__container');
+    return wrapperOf(this, 'mdl-layout__container');
   }
 }
 
@@ -76,6 +81,10 @@ export class MDHeaderRow extends Container {
 
   override build(definition: WidgetDefinition): void {
     this.create(make('div'), definition);
+  }
+  /** The kit puts the tabs of a layout between two buttons that scroll them. */
+  override getRootObject(): HTMLElement {
+    return wrapperOf(this, 'mdl-layout__tab-bar-container');
   }
   override createChildren(definition: WidgetDefinition): void {
     upgraded(this);

@@ -123,6 +123,24 @@ describeInChromium('pages of the material family', () => {
     expect(await shown()).toEqual([false, false]);
   });
 
+  test('tabs that were hidden can be shown, get neighbours, and go without a trace', async () => {
+    const [header, ...rest] = structuredClone(layout.children) as ElementConfig[];
+    Object.assign(header!.children![0]!, { visible: false });
+    await open({ ...layout, children: [header!, ...rest] });
+    const band = page.locator('.mdl-layout__tab-bar-container');
+    expect(await band.isVisible()).toBe(false);
+    await update('bar', { visible: true });
+    expect([await band.isVisible(), await page.getByText('one').isVisible()]).toEqual([true, true]);
+    const child: ElementConfig = { id: 'title', c: 'MDHeaderRow', innerText: 'Rides' };
+    await page.evaluate((cnt) => screenServer.send({ obj: 'header', id: 'insertBefore', cnt }), {
+      child,
+      sib: 'bar',
+    });
+    expect(await page.evaluate(() => nodeOf('title').parentElement === nodeOf('header'))).toBe(true);
+    await page.evaluate(() => screenServer.send({ obj: 'header', id: 'removeChild', cnt: { id: 'bar' } }));
+    expect(await band.count()).toBe(0);
+  });
+
   test('a layout that lacks what its properties ask for is told to the server, and shows the rest', async () => {
     const [header] = layout.children as ElementConfig[];
     await open(

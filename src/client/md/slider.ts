@@ -3,7 +3,7 @@ import { Input } from '../base/input/input.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
-import { applyLook, around, upgraded } from './helper.ts';
+import { applyLook, upgraded, wrapperOf } from './helper.ts';
 import { componentsOf } from './kit.ts';
 import type { Place } from './place.ts';
 
@@ -18,7 +18,7 @@ export class MDSlider extends Input {
   }
   /** The kit draws the line beside the field, in a node around both. */
   override getRootObject(): HTMLElement {
-    return around(this, 'mdl-slider__container');
+    return wrapperOf(this, 'mdl-slider__container');
   }
   override updateElement(set: PropertySet): void {
     if ('type' in set) set['type'] = 'range';

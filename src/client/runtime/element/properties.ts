@@ -88,7 +88,7 @@ const isMark = (name: string): boolean =>
   /^(element-invalid$|hint--|container-(horizontal|vertical|absolute|table)$)/.test(name);
 
 /** Replaces the classes of a widget's node, but for those that stand for its error, tooltip or layout. */
-export function setClasses({ domObj }: Element, classes: string): void {
+export function setClasses({ domObj }: Pick<Element, 'domObj'>, classes: string): void {
   const marks = domObj.className ? [...domObj.classList].filter(isMark) : [];
   domObj.className = classes ?? '';
   if (marks.length) domObj.classList.add(...marks);

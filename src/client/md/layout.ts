@@ -1,10 +1,9 @@
 import type * as Properties from '../../shared/widgets/md/layout.ts';
 import { Container } from '../base/container/container.ts';
-import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
-import { isWidget } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
 import { applyLook, hideOutside, upgraded, wrapperOf } from './helper.ts';
 import { upgradeInside } from './kit.ts';
@@ -37,7 +36,7 @@ export class MDLayout extends box(layout) {
   }
 }
 
-const header: Look<Properties.MDHeader, Place> = {
+const headerLook: Look<Properties.MDHeader, Place> = {
   styling: ['scroll', 'waterfall', 'trasparent', 'seamed'],
   words: [
     'mdl-layout__header',
@@ -48,7 +47,7 @@ const header: Look<Properties.MDHeader, Place> = {
   ],
 };
 
-export class MDHeader extends box(header, 'header') {
+export class MDHeader extends box(headerLook, 'header') {
   declare iconObj?: HTMLElement | undefined;
 
   override build(definition: WidgetDefinition): void {
@@ -111,7 +110,8 @@ const content: Look<Properties.MDContent, Place> = {
   ],
 };
 
-const isSection = (child: unknown): child is MDContent => (child as MDContent).type === 'section';
+const isSection = (child: Parent): child is MDContent =>
+  child instanceof MDContent && child.type === 'section';
 
 /** The page's content, a section of it that a tab shows, or a grid. */
 export class MDContent extends Container implements Panel {
@@ -122,9 +122,7 @@ export class MDContent extends Container implements Panel {
     const { type } = definition as Partial<Properties.MDContent>;
     this.create(make(type === 'main' || type === 'section' ? type : 'div'), definition);
     upgraded(this);
-    if (type !== 'main') return;
-    for (const child of this.elements ?? [])
-      if (isWidget(child, 'MDContent') && isSection(child)) child.connect();
+    if (type === 'main') for (const section of this.elements?.filter(isSection) ?? []) section.connect();
   }
   override updateElement(set: PropertySet): void {
     applyLook(this, set, content);
@@ -137,12 +135,9 @@ export class MDContent extends Container implements Panel {
 
   /** Links a section to the tab at the same place in the layout's header. */
   connect(): void {
-    const bars = above(this, 'MDLayout')?.elements?.find((child) => isWidget(child, 'MDHeader'))?.elements;
-    link(
-      this,
-      isSection,
-      bars?.find((child) => barOf(child) === 'layout'),
-    );
+    const header = above(this, 'MDLayout')?.elements?.find((child) => child instanceof MDHeader);
+    const bar = header?.elements?.find((child) => barOf(child) === 'layout');
+    link(this, isSection, bar);
   }
 }
 

@@ -5,10 +5,6 @@ import { isWidget } from '../ui/is-widget.ts';
 
 /** Panels and the tabs that show them: the first panel belongs to the first tab, and so on. */
 
-/** What stands at the same place in its row as the other thing in its own. */
-export const counterpart = <T, L>(one: T, row: readonly T[], others: readonly L[]): L | undefined =>
-  others[row.indexOf(one)];
-
 export interface Panel extends Element {
   /** The tab that was made to show it. */
   tab?: { link: HTMLElement; href: string };
@@ -16,8 +12,8 @@ export interface Panel extends Element {
 
 /** Lets the tab at a panel's place show it, unless the server side has given the tab another address. */
 export function link(panel: Panel, isPanel: (child: Parent) => boolean, bar: Parent | undefined): void {
-  const links = bar?.elements?.filter((child): child is Element => isWidget(child, 'MDLink')) ?? [];
-  const found = counterpart<Parent, Element>(panel, panel.parent.elements!.filter(isPanel), links)?.domObj;
+  const links = bar?.elements?.filter((child): child is Element => isWidget(child, 'MDLink'));
+  const found = links?.[panel.parent.elements!.filter(isPanel).indexOf(panel)]?.domObj;
   if (!found || found.getAttribute('href')) return;
   if (panel.domObj.classList.contains('is-active')) found.classList.add('is-active');
   panel.tab = { link: found, href: '' };

@@ -54,6 +54,22 @@ describeInChromium('fields of the material family', () => {
     },
   );
 
+  test('a label never lies over what an empty field shows', async () => {
+    await open({ c: 'MDInput', type: 'date', label: 'Born', floatingLabel: true });
+    const isAbove = (): Promise<boolean> =>
+      page.evaluate(() => {
+        const [label, field] = ['label', 'input'].map((tag) =>
+          document.querySelector(tag)!.getBoundingClientRect(),
+        );
+        return label!.top < field!.top;
+      });
+    await expect.poll(isAbove).toBe(true);
+    await update({ type: 'text' });
+    await expect.poll(isAbove).toBe(false);
+    await update({ placeholder: 'Day and month' });
+    await expect.poll(isAbove).toBe(true);
+  });
+
   test('an error shows below its field until the user changes the value', async () => {
     await open({ c: 'MDInput', label: 'Mail', value: 'a', floatingLabel: true });
     await update({ errorText: 'Already taken' });

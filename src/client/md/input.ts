@@ -29,6 +29,9 @@ export function shownValue(value: unknown, type: unknown): unknown {
   return date ? moment(date).format(format) : '';
 }
 
+/** Fields in which the browser shows something while they are empty, where the label would lie over it. */
+const showsPattern = /^(date|time|month|week|file|color)/;
+
 const look: Look<Properties, Place> = {
   styling: ['floatingLabel', 'expandIcon'],
   words: [
@@ -84,6 +87,8 @@ export class MDInput extends Input {
     if (this.expandIcon || this.iconObj) this.showIcon();
     consume(this, set, properties);
     super.updateElement(set);
+    const { type, placeholder } = this.domObj as HTMLInputElement;
+    outerObj.classList.toggle('has-placeholder', Boolean(placeholder) || showsPattern.test(type));
     const { MaterialTextfield: kit } = componentsOf(outerObj);
     if (!kit) return;
     if (this.domObj !== domObj) {

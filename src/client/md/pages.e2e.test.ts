@@ -27,7 +27,7 @@ const layout: ElementConfig = {
       children: [
         { id: 'between', c: 'MDText', innerText: 'All rides' },
         { id: 'next', c: 'MDContent', type: 'section', default: true, innerText: 'Next ride' },
-        { id: 'past', c: 'MDContent', type: 'section', innerText: 'Past rides' },
+        { id: 'past', c: 'MDContent', type: 'section', layout: 'vertical', innerText: 'Past rides' },
       ],
     },
   ],
@@ -40,7 +40,7 @@ const tabs: ElementConfig = {
   children: [
     { id: 'bar', c: 'MDTabBar', children: [link('one'), link('two'), link('far', { href: '#elsewhere' })] },
     { id: 'next', c: 'MDTabPanel', innerText: 'Next ride' },
-    { id: 'past', c: 'MDTabPanel', default: true, innerText: 'Past rides' },
+    { id: 'past', c: 'MDTabPanel', default: true, layout: 'vertical', innerText: 'Past rides' },
     { id: 'other', c: 'MDTabPanel', innerText: 'Others' },
   ],
 };
@@ -85,6 +85,7 @@ describeInChromium('pages of the material family', () => {
     for (const id of [box, 'bar', 'two', 'next', 'past']) await update(id, { shadow: 4, default: true });
     expect(await shown()).toEqual([false, true]);
     expect(await page.locator('#two').getAttribute('class')).toContain('is-active');
+    expect(await page.evaluate(() => getComputedStyle(nodeOf('past')).display)).toBe('flex');
 
     expect([await left(), failures]).toEqual(['', []]);
   });

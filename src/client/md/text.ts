@@ -4,6 +4,7 @@ import { Client, publish } from '../runtime/namespace.ts';
 import { elementId } from '../runtime/page-ids.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
+import { reachClicks } from '../ui/reach.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
 import { barOf, type Place } from './place.ts';
 
@@ -35,6 +36,10 @@ export class MDText extends Element {
     if (applyLook(this, set, text) && this.badge) this.domObj.dataset['badge'] = String(this.badge);
     super.updateElement(set);
   }
+  override attachEvents(names?: string[]): void {
+    super.attachEvents(names);
+    reachClicks(this.domObj, names);
+  }
   override createChildren(): void {}
 
   /** The kind of page node for a type: the kit's own, or what the type names. */
@@ -57,6 +62,11 @@ export class MDLink extends Element {
   override updateElement(set: PropertySet): void {
     applyLook(this, set, link);
     super.updateElement(set);
+  }
+  override attachEvents(names?: string[]): void {
+    super.attachEvents(names);
+    const isReached = barOf(this.parent) || this.domObj.hasAttribute('href');
+    if (!isReached) reachClicks(this.domObj, names);
   }
 
   /** While a screen is designed, the panel that a tab shows arranges what it holds anew. */

@@ -22,7 +22,7 @@ const dateFormats: Partial<Record<string, string>> = {
 };
 
 /** A point in time as a date field shows it: where the user is. One that can't be read shows as none. */
-export function shownValue(value: unknown, type: unknown): unknown {
+function shownValue(value: unknown, type: unknown): unknown {
   const format = dateFormats[String(type)];
   if (!format) return value;
   const date = dateOf(value);

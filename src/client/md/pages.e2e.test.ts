@@ -223,17 +223,32 @@ describeInChromium('pages of the material family', () => {
   test.each([layout, tabs])(
     'tabs find their panels while a screen is designed, and afterwards',
     async (screen) => {
-      await open(screen);
+      const edit = (isEditing: boolean): Promise<void> =>
+        page.evaluate(
+          (on) => (Client.mainFrame as any).setEditMode(on, { appCmd() {}, onOpenView() {} }),
+          isEditing,
+        );
+      const press = (tab: string): Promise<void> => page.evaluate((id) => nodeOf(id).click(), tab);
       await page.evaluate(() => installEditor());
-      for (const [isEditing, tab, panels] of [
-        [true, 'one', [true, false]],
-        [false, 'two', [false, true]],
-      ] as const) {
-        await page.evaluate((on) => (Client.mainFrame as any).setEditMode(on, { appCmd() {} }), isEditing);
-        await page.evaluate((id) => nodeOf(id).click(), tab);
-        expect(await shown()).toEqual(panels);
-      }
-      expect(failures).toEqual([]);
+      await open(screen);
+      await edit(true);
+      await press('one');
+      expect(await shown()).toEqual([true, false]);
+
+      await page.evaluate((again) => {
+        Client.mainFrame.views[0]!.close();
+        screenServer.open(again);
+        elementOf('next').onResize = () => void (nodeOf('next').title = 'arranged');
+      }, screen);
+      await press('two');
+      await press('one');
+      expect([await shown(), await page.evaluate(() => nodeOf('next').title)]).toEqual([
+        [true, false],
+        'arranged',
+      ]);
+      await edit(false);
+      await press('two');
+      expect([await shown(), failures]).toEqual([[false, true], []]);
     },
   );
 });

@@ -1,4 +1,4 @@
-import type { MDText as Properties } from '../../shared/widgets/md/tabs.ts';
+import type { MDLink as LinkProperties, MDText as Properties } from '../../shared/widgets/md/tabs.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { elementId } from '../runtime/page-ids.ts';
@@ -48,7 +48,7 @@ export class MDText extends Element {
   }
 }
 
-const link: Look<unknown, Place> = {
+const link: Look<LinkProperties, Place> = {
   words: [(_, { bar }) => (bar ? `mdl-${bar}__tab` : 'mdl-navigation__link')],
 };
 

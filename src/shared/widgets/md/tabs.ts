@@ -1,4 +1,5 @@
 import type { Container } from '../base/container.ts';
+import type { Link } from '../base/simple.ts';
 import type { MDCommon } from './common.ts';
 
 /** Panels, and a bar of links that show them, the first link the first panel. */
@@ -34,8 +35,5 @@ export interface MDText extends MDCommon {
   badge: string | number;
 }
 
-/** A link of the navigation, or a tab. */
-export interface MDLink extends MDCommon {
-  /** A tab without one shows the panel at its place. */
-  href: string;
-}
+/** A link of the navigation, or a tab. A tab without an address shows the panel at its place. */
+export interface MDLink extends Link, MDCommon {}

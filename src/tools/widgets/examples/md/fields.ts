@@ -8,6 +8,7 @@ const toggle = (type: string, label: string, more: object = {}): Part => ({
   label,
   ripple: true,
   events: ['onChange'],
+  style: { marginRight: '16px' },
   ...more,
 });
 

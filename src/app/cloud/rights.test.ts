@@ -161,6 +161,12 @@ test.each<[string, DocumentName, object, Facts, unknown]>([
   if (name !== 'Video') expect(ask(member, 'insert', name, { ...others, ...row }, facts)).toBe(refused);
 });
 
+test('nobody leaves an event once it says who has taken part', () => {
+  const leave = (by: Asker, Stato: 'I' | 'E'): unknown =>
+    ask(by, 'delete', 'Partecipante', own, { event: { ...event, Stato } });
+  expect([leave(member, 'I'), leave(member, 'E'), leave(staff, 'E')]).toEqual([{}, refused, {}]);
+});
+
 test('a booking is handed over by staff, its size is its owner’s', () => {
   const [mine, handedOver] = [member, staff].map((by) => ask(by, 'change', 'Prenotazione', own, { item }));
   expect(mine).toMatchObject({ only: ['Taglia', 'Nota', 'Unitario'], set: { Unitario: 12.5 } });

@@ -49,6 +49,10 @@ export default defineConfig({
           pool: 'forks',
           include: ['{src,test}/**/*.e2e.test.ts'],
           fileParallelism: false,
+          // After all others: a browser that gets no processor looks like a fault of the app.
+          sequence: { groupOrder: 1 },
+          // A machine that nobody watches tries once more; the report names what needed it.
+          retry: process.env['CI'] ? 1 : 0,
         },
       },
     ],

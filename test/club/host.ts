@@ -58,6 +58,7 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
     });
   };
   const end = async (): Promise<void> => {
+    if (host.exitCode !== null) return; // it has failed by itself
     const ended = new Promise((done) => host.on('exit', done));
     host.kill('SIGTERM');
     await ended;

@@ -1,3 +1,5 @@
+import { appContainer } from '../runtime/namespace.ts';
+
 /**
  * What the generic widgets ask of the widget family that is loaded. A family fills these in when its script runs; without
  * one they do nothing.
@@ -7,4 +9,6 @@ export const family = {
   iconClass: (_name: string): string => '',
   /** Lets the phone answer a touch. */
   haptic(_type: string, _style?: string): void {},
+  /** Where popups can open, the topmost place last: an open dialog lets nobody press what lies outside. */
+  popupPlaces: (): HTMLElement[] => [appContainer()],
 };

@@ -1,5 +1,6 @@
 import { noteOpening, pressCounts } from '../../runtime/frame/touches.ts';
-import { appContainer, Client } from '../../runtime/namespace.ts';
+import { Client } from '../../runtime/namespace.ts';
+import { family } from '../../ui/family.ts';
 import { holdFocus } from '../../ui/hold-focus.ts';
 import { handleBack } from '../back/back-handlers.ts';
 import { make } from '../../ui/make.ts';
@@ -35,7 +36,7 @@ const layers = new WeakMap<globalThis.Element, Layer>();
 
 /** The layers in the page, the topmost last. */
 export const openLayers = (): Layer[] =>
-  [...appContainer().children].flatMap((node) => layers.get(node) ?? []);
+  family.popupPlaces().flatMap(({ children }) => [...children].flatMap((node) => layers.get(node) ?? []));
 
 export class Layer {
   readonly root: HTMLElement;
@@ -66,13 +67,14 @@ export class Layer {
     this.root.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || event.defaultPrevented || event.repeat || event.isComposing) return;
       event.stopPropagation();
+      event.preventDefault(); // it would also close the dialog below
       dismiss();
     });
   }
 
   /** Shows the layer above everything else; the code finds it in the page, but not yet seen. */
   open(place?: () => void): void {
-    appContainer().append(this.root);
+    family.popupPlaces().at(-1)!.append(this.root);
     place?.();
     if (this.dismiss) Client.mainFrame.history.push('alert'); // the entry that "back" takes away
     // Whoever types while something loads goes on: the phone's keyboard would go and come.

@@ -2,6 +2,7 @@ import './client-page.ts';
 import { install as installEditor } from '../../src/client/editor/install.ts';
 import { install } from '../../src/client/md/install.ts';
 
+Object.assign(globalThis, { screenServer: new FakeServer() }); // the family takes over the popups of a frame that is there
 install();
 Object.assign(globalThis, { installEditor });
 

@@ -3,7 +3,7 @@ import { Button } from '../base/button.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, when, type Look } from '../ui/class-words.ts';
-import { applyLook, upgraded } from './helper.ts';
+import { applyLook, showIcon, upgraded } from './helper.ts';
 import type { Place } from './place.ts';
 
 const look: Look<Properties, Place> = {
@@ -14,7 +14,7 @@ const look: Look<Properties, Place> = {
     ending('mdl-button--', 'btnType'),
     when('color', 'mdl-button--colored'),
     ({ color }) => color && `mdl-${color === 'primary' || color === 'accent' ? 'button' : 'color'}--${color}`,
-    (_, { footer }) => footer && `mdl-${footer}-footer__social-btn`,
+    (_, { footer, inSection }) => inSection && `mdl-${footer}-footer__social-btn`,
   ],
 };
 
@@ -27,22 +27,8 @@ export class MDButton extends Button {
     upgraded(this);
   }
   override updateElement(set: PropertySet): void {
-    if (applyLook(this, set, look)) this.showIcon();
+    if (applyLook(this, set, look)) showIcon(this);
     super.updateElement(set);
-  }
-
-  private showIcon(): void {
-    if (!this.icon) {
-      this.iconObj?.remove();
-      this.iconObj = undefined;
-      return;
-    }
-    if (!this.iconObj) {
-      this.iconObj = document.createElement('i');
-      this.iconObj.className = 'material-icons';
-      this.domObj.append(this.iconObj);
-    }
-    this.iconObj.textContent = this.icon;
   }
 }
 publish({ MDButton });

@@ -5,6 +5,7 @@ import { setClasses } from '../runtime/element/properties.ts';
 import { Client } from '../runtime/namespace.ts';
 import { hide } from '../runtime/element/visibility.ts';
 import { isNew, takeFields, wordsOf, type Look } from '../ui/class-words.ts';
+import { make } from '../ui/make.ts';
 import { retag } from '../ui/retag.ts';
 import { downgrade, upgrade } from './kit.ts';
 import { getFooterType, placeOf, type Place } from './place.ts';
@@ -66,6 +67,22 @@ export function applyLook<P extends MDCommon>(
   const states = [...domObj.classList].filter((name) => isState(name) && !own.includes(` ${name} `));
   setClasses({ domObj }, [words, ...states, updateClass(widget)].filter(Boolean).join(' '));
   return true;
+}
+
+/** A widget that shows an icon behind what it holds at that moment. */
+interface Iconed extends Element {
+  icon?: string;
+  iconObj?: HTMLElement | undefined;
+}
+
+export function showIcon(widget: Iconed): void {
+  if (!widget.icon) {
+    widget.iconObj?.remove();
+    widget.iconObj = undefined;
+    return;
+  }
+  if (!widget.iconObj) widget.domObj.append((widget.iconObj = make('i', 'material-icons')));
+  widget.iconObj.textContent = widget.icon;
 }
 
 /** Lets the kit work with a widget that stands in the page, or with a node around it, until it closes. */

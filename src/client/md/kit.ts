@@ -73,6 +73,9 @@ export interface Components {
   MaterialRadio?: Toggle;
   MaterialIconToggle?: Toggle;
   MaterialSwitch?: Toggle;
+  MaterialMenu?: Menu;
+  MaterialProgress?: { setProgress(percent: number): void; setBuffer(percent: number): void };
+  MaterialSnackbar?: { showSnackbar(message: object): void };
 }
 
 /** A switch is on or off; the others are checked or not. */
@@ -83,6 +86,19 @@ export interface Toggle {
   uncheck?(): void;
   on?(): void;
   off?(): void;
+}
+
+export interface Menu {
+  /** Where the menu opens. */
+  forElement_?: HTMLElement;
+  /** Draws what lies behind the items. */
+  outline_: HTMLElement;
+  handleForClick_(event?: object): void;
+  handleForKeyboardEvent_(event: Event): void;
+  readonly boundItemClick_: (event: Event) => void;
+  readonly boundItemKeydown_: (event: Event) => void;
+  show: (this: Menu, event?: object) => void;
+  hide(): void;
 }
 
 export const componentsOf = (node: HTMLElement): Components => node as Components;

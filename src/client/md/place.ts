@@ -6,8 +6,10 @@ import { isWidget } from '../ui/is-widget.ts';
 export interface Place {
   /** It is being made: what the user does with it later, such as opening another panel, counts more than its definition. */
   isNew?: boolean;
-  /** The kind of footer in whose section it stands. */
-  footer?: string | undefined;
+  /** The kind of the nearest footer above. */
+  footer?: string;
+  /** It stands directly in a section of that footer. */
+  inSection?: boolean;
   /** The bar of tabs in which it stands: that of a layout, or one of its own. */
   bar?: 'layout' | 'tabs' | undefined;
 }
@@ -16,7 +18,8 @@ const typeOf = (widget: unknown): string | undefined => (widget as { type?: stri
 
 export const placeOf = (widget: Element): Place => ({
   isNew: isNew(widget),
-  footer: isWidget(widget.parent, 'MDFooterSection') ? typeOf(widget.parent.parent) : undefined,
+  footer: getFooterType(widget),
+  inSection: isWidget(widget.parent, 'MDFooterSection'),
   bar: barOf(widget.parent),
 });
 

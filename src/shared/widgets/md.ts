@@ -1,6 +1,10 @@
 import type * as Buttons from './md/buttons.ts';
+import type * as Dialogs from './md/dialogs.ts';
 import type * as Fields from './md/fields.ts';
+import type * as Footer from './md/footer.ts';
 import type * as Layout from './md/layout.ts';
+import type * as Lists from './md/lists.ts';
+import type * as Progress from './md/progress.ts';
 import type * as Tabs from './md/tabs.ts';
 
 /** The family of the material kit. */
@@ -11,14 +15,33 @@ export interface MDWidgets {
   MDCell: Layout.MDCell;
   MDContent: Layout.MDContent;
   MDDataTable: Tabs.MDDataTable;
+  MDDialog: Dialogs.MDDialog;
+  MDDialogActions: Dialogs.MDDialogActions;
+  MDDialogContent: Dialogs.MDDialogContent;
+  MDDialogTitle: Dialogs.MDDialogTitle;
   MDDrawer: Layout.MDDrawer;
+  MDFooter: Footer.MDFooter;
+  MDFooterButton: Footer.MDFooterButton;
+  MDFooterLink: Footer.MDFooterLink;
+  MDFooterLinkList: Footer.MDFooterLinkList;
+  MDFooterSection: Footer.MDFooterSection;
   MDHeader: Layout.MDHeader;
   MDHeaderRow: Layout.MDHeaderRow;
   MDInput: Fields.MDInput;
   MDLayout: Layout.MDLayout;
   MDLink: Tabs.MDLink;
+  MDList: Lists.MDList;
+  MDListAction: Lists.MDListAction;
+  MDListContent: Lists.MDListContent;
+  MDListIcon: Lists.MDListIcon;
+  MDListItem: Lists.MDListItem;
+  MDMenu: Lists.MDMenu;
+  MDMenuItem: Lists.MDMenuItem;
   MDNavigation: Layout.MDNavigation;
+  MDProgress: Progress.MDProgress;
   MDSlider: Fields.MDSlider;
+  MDSnackBar: Progress.MDSnackBar;
+  MDSpinner: Progress.MDSpinner;
   MDTab: Tabs.MDTab;
   MDTabBar: Tabs.MDTabBar;
   MDTabPanel: Tabs.MDTabPanel;

@@ -1,5 +1,7 @@
 import type { Waiting } from '../coroutine.ts';
 import type { MDDrawerOperations } from './md/layout.ts';
+import type { MDMenuOperations } from './md/lists.ts';
+import type { MDSnackBarOperations } from './md/progress.ts';
 import type { CalendarOperations } from './wrappers/calendar.ts';
 import type { ChatViewOperations } from './wrappers/chat-view.ts';
 import type { DropZoneOperations } from './wrappers/drop-zone.ts';
@@ -30,6 +32,8 @@ export interface WidgetOperations {
   /** Uncovers the commands of the row, or covers them again. */
   IonSwipe: { show(open: boolean): void };
   MDDrawer: MDDrawerOperations;
+  MDMenu: MDMenuOperations;
+  MDSnackBar: MDSnackBarOperations;
   /** Shows the menu beside the element with that id. */
   MenuList: { show(id: string): void; hide(): void };
   NoUiSlider: NoUiSliderOperations;
@@ -101,6 +105,8 @@ export const widgetOperations: {
   IonSplitPane: { isExposed: 0 },
   IonSwipe: { show: false },
   MDDrawer: { show: false },
+  MDMenu: { show: false, hide: false },
+  MDSnackBar: { show: false },
   MenuList: { show: false, hide: false },
   NoUiSlider: { set: false, get: 0 },
   ProgressBar: { set: false, stop: false },

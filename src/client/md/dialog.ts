@@ -1,0 +1,68 @@
+import type { MDDialogActions } from '../../shared/widgets/md/dialogs.ts';
+import { Container } from '../base/container/container.ts';
+import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { later, owned } from '../runtime/element/owned.ts';
+import { appContainer, publish } from '../runtime/namespace.ts';
+import { when, type Look } from '../ui/class-words.ts';
+import { make } from '../ui/make.ts';
+import { applyLook } from './helper.ts';
+import { downgrade, upgrade } from './kit.ts';
+import { hideDialog, showDialog } from './native-dialog.ts';
+import type { Place } from './place.ts';
+import { box } from './plain.ts';
+
+const dialog: Look<unknown, Place> = { words: ['mdl-dialog'] };
+
+/** A dialog over the page. It stands beside its screen, where a mark keeps its place. */
+export class MDDialog extends Container {
+  declare domObj: HTMLDialogElement;
+
+  override build(definition: WidgetDefinition): void {
+    this.domObj = make('dialog');
+    this.labelObj = make('template');
+    this.updateElement(definition);
+    this.attachEvents(definition.events);
+    this.parent.appendChildObject(this, this.labelObj);
+    appContainer().append(this.domObj); // keys and gestures are heard in there
+    this.createChildren(definition);
+    upgrade(this.domObj);
+    owned(this, () => downgrade(this.domObj));
+    this.visible ??= true;
+    if (this.visible) later(this, 0, () => this.applyVisible()); // whoever inserts it moves its nodes first
+  }
+
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, dialog);
+    if ('visible' in set) {
+      this.visible = Boolean(set['visible']);
+      delete set['visible'];
+      if (this.domObj.isConnected) this.applyVisible();
+    }
+    super.updateElement(set);
+  }
+
+  private applyVisible(): void {
+    const { domObj, visible = false } = this;
+    const home = appContainer();
+    if (domObj.parentNode !== home) home.append(domObj);
+    if (visible) showDialog(domObj);
+    else hideDialog(domObj);
+    this.visibilityChanged(visible);
+  }
+
+  override close(_firstLevel?: boolean, triggerAnimation?: boolean): void {
+    hideDialog(this.domObj);
+    super.close(true, triggerAnimation); // no node above takes it along
+  }
+}
+
+const actions: Look<MDDialogActions, Place> = {
+  words: ['mdl-dialog__actions', when('fullWidth', 'mdl-dialog__actions--full-width')],
+};
+
+publish({
+  MDDialog,
+  MDDialogTitle: box({ words: ['mdl-dialog__title'] }, 'div'),
+  MDDialogContent: box({ words: ['mdl-dialog__content'] }, 'div'),
+  MDDialogActions: box(actions, 'div'),
+});

@@ -1,0 +1,124 @@
+import type * as Properties from '../../shared/widgets/md/lists.ts';
+import type { Insertion } from '../../shared/wire/element-config.ts';
+import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { listen } from '../runtime/element/owned.ts';
+import { publish } from '../runtime/namespace.ts';
+import { ending, wordsOf, type Look } from '../ui/class-words.ts';
+import { consume, type PropertyTable } from '../ui/consume.ts';
+import { make } from '../ui/make.ts';
+import { applyLook, upgraded, wrapperOf } from './helper.ts';
+import { componentsOf, upgradeInside, type Menu } from './kit.ts';
+import type { Place } from './place.ts';
+
+const at = ending<Properties.MDMenu, 'position'>('mdl-menu--', 'position');
+const menu: Look<Properties.MDMenu, Place> = { styling: ['position'], words: ['mdl-menu mdl-js-menu', at] };
+
+/** Opens when the widget that was made just before it is pressed. */
+export class MDMenu extends Element {
+  declare anchor?: Parent | undefined;
+  declare ripple?: boolean;
+  declare position?: Properties.MDMenu['position'];
+
+  override build(definition: WidgetDefinition): void {
+    this.anchor = this.parent.elements?.at(-1);
+    this.create(make('ul'), definition);
+    upgraded(this);
+    if (this.ripple) upgradeInside(this.domObj);
+    this.onPageId();
+    const kit = this.getComponent();
+    if (kit) this.connect(kit);
+  }
+  override getRootObject(): HTMLElement {
+    return wrapperOf(this, 'mdl-menu__container');
+  }
+  /** Names the node at which the menu opens. */
+  override onPageId(): void {
+    const id = this.anchor?.domObj?.id;
+    if (id) this.domObj.setAttribute('for', id);
+  }
+
+  override updateElement(set: PropertySet): void {
+    const { position } = this;
+    applyLook(this, set, menu);
+    const kit = this.getComponent();
+    if (kit && this.position !== position) {
+      kit.outline_.className = wordsOf({ words: ['mdl-menu__outline', at] }, this, {});
+      Object.assign(this.getRootObject().style, { top: '', right: '', bottom: '', left: '' });
+    }
+    super.updateElement(set);
+  }
+
+  /** What the kit has attached to the menu. */
+  private getComponent(): Menu | undefined {
+    return componentsOf(this.domObj).MaterialMenu;
+  }
+
+  /** The kit itself would listen to the anchor for good, and to the page until a press gets there that no widget takes. */
+  private connect(kit: Menu): void {
+    const node = this.anchor?.domObj;
+    if (node) {
+      kit.forElement_ = node;
+      listen(this, node, 'click', (event) => kit.handleForClick_(event));
+      listen(this, node, 'keydown', (event) => kit.handleForKeyboardEvent_(event));
+    }
+    const { show } = kit;
+    kit.show = (event) => {
+      document.addEventListener = () => {};
+      try {
+        show.call(kit, event);
+      } finally {
+        Reflect.deleteProperty(document, 'addEventListener');
+      }
+    };
+    const onClick = ({ target }: Event): void => {
+      const isOutside = ![node, this.getRootObject()].some((one) => one?.contains(target as Node));
+      if (isOutside && this.isOpen()) kit.hide();
+    };
+    listen(this, document, 'click', onClick, { capture: true });
+  }
+
+  /** The kit knows the items that were there when the menu was made. */
+  override insertBefore(content: Insertion): Parent | undefined {
+    const item = super.insertBefore(content);
+    const kit = this.getComponent();
+    if (item && kit) {
+      item.domObj.tabIndex = -1;
+      item.domObj.addEventListener('click', kit.boundItemClick_);
+      item.domObj.addEventListener('keydown', kit.boundItemKeydown_);
+    }
+    return item;
+  }
+
+  private isOpen(): boolean {
+    return this.getRootObject().classList.contains('is-visible');
+  }
+  /** Opens the menu as a press on its anchor does. */
+  show(event?: object): void {
+    if (!this.isOpen()) this.getComponent()?.handleForClick_(event);
+  }
+  hide(): void {
+    this.getComponent()?.hide();
+  }
+}
+
+const item: Look<Properties.MDMenuItem, Place> = { words: ['mdl-menu__item'] };
+
+const properties: PropertyTable<MDMenuItem, Properties.MDMenuItem> = {
+  disabled({ domObj }, disabled) {
+    if (disabled) domObj.setAttribute('disabled', 'true');
+    else domObj.removeAttribute('disabled');
+  },
+};
+
+export class MDMenuItem extends Element {
+  override build(definition: WidgetDefinition): void {
+    this.create(make('li'), definition);
+    upgraded(this);
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, item);
+    consume(this, set, properties);
+    super.updateElement(set);
+  }
+}
+publish({ MDMenu, MDMenuItem });

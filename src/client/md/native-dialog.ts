@@ -1,0 +1,34 @@
+import { noteOpening } from '../runtime/frame/touches.ts';
+import { appContainer } from '../runtime/namespace.ts';
+
+/** The page's own dialogs. While one is open, nothing outside it can be pressed. */
+
+/** The open ones, the topmost last. */
+const open = new Set<HTMLDialogElement>();
+
+/** Where popups can open, the topmost place last. */
+export const popupPlaces = (): HTMLElement[] => [appContainer(), ...open];
+
+export function showDialog(dialog: HTMLDialogElement): void {
+  if (dialog.open) return;
+  dialog.showModal();
+  noteOpening(dialog);
+  open.add(dialog);
+  dialog.addEventListener('close', onClose);
+}
+
+export function hideDialog(dialog: HTMLDialogElement): void {
+  if (dialog.open) dialog.close();
+  forget(dialog);
+}
+
+/** It also closes by Escape, and a phone's "back". */
+const onClose = ({ currentTarget }: Event): void => forget(currentTarget as HTMLDialogElement);
+
+/** Popups of other families that have opened in the dialog stay, to be answered. */
+function forget(dialog: HTMLDialogElement): void {
+  if (dialog.open || !open.delete(dialog)) return;
+  popupPlaces()
+    .at(-1)!
+    .append(...dialog.querySelectorAll(':scope > [aria-modal]'));
+}

@@ -1,0 +1,54 @@
+import type { MDSnackBar as Properties, SnackBarMessage } from '../../shared/widgets/md/progress.ts';
+import { Container } from '../base/container/container.ts';
+import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { pressCounts } from '../runtime/frame/touches.ts';
+import { Client, publish } from '../runtime/namespace.ts';
+import type { Look } from '../ui/class-words.ts';
+import { takeEvent } from '../ui/events.ts';
+import { make } from '../ui/make.ts';
+import { eventOf } from '../ui/report.ts';
+import { applyLook, upgraded } from './helper.ts';
+import { componentsOf } from './kit.ts';
+import type { Place } from './place.ts';
+
+const look: Look<Properties, Place> = { words: ['mdl-snackbar mdl-js-snackbar'] };
+
+export class MDSnackBar extends Container {
+  declare textObj: HTMLElement;
+  declare actionObj: HTMLButtonElement;
+  /** Tells the server side of a press on the message's button, when the screen listens. */
+  declare clickHandler?: (event: Event) => void;
+
+  override build(definition: WidgetDefinition): void {
+    this.textObj = make('div', 'mdl-snackbar__text');
+    this.actionObj = make('button', 'mdl-snackbar__action');
+    this.actionObj.type = 'button';
+    this.create(make('div', '', this.textObj, this.actionObj), definition);
+    upgraded(this);
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, look);
+    super.updateElement(set);
+  }
+
+  override attachEvents(names?: string[]): void {
+    if (takeEvent(names, 'onClick')) this.clickHandler = (event) => this.reportClick(event);
+    super.attachEvents(names);
+  }
+  private reportClick(event: Event): void {
+    event.stopPropagation();
+    if (!pressCounts(event, this)) return;
+    const content = { ...(this.saveEvent(event) as object), actionText: this.actionObj.textContent };
+    Client.mainFrame.sendEvents([eventOf(this, 'onClick', content)]);
+  }
+
+  /** Shows a message, after those that were there before it. */
+  show(message: SnackBarMessage): void {
+    const { clickHandler: actionHandler } = this;
+    const listened = actionHandler && message?.actionText;
+    componentsOf(this.domObj).MaterialSnackbar!.showSnackbar(
+      listened ? { ...message, actionHandler } : message,
+    );
+  }
+}
+publish({ MDSnackBar });

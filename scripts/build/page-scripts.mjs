@@ -96,6 +96,7 @@ async function readSource(id) {
     target,
     tsconfigRaw,
     sourcefile: 'module.ts',
+    legalComments: 'none', // the build writes the licences of libraries beside each script
   });
   const needs = [];
   const text = withoutHelpers(code).replace(/\brequire\("([^"]+)"\)/g, (_, address) => {

@@ -1,10 +1,11 @@
 import type { MDButton as Properties } from '../../shared/widgets/md/buttons.ts';
 import { Button } from '../base/button.ts';
-import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import type { PropertySet } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, when, type Look } from '../ui/class-words.ts';
-import { applyLook, showIcon, upgraded } from './helper.ts';
+import { showIcon } from './helper.ts';
 import type { Place } from './place.ts';
+import { styled } from './plain.ts';
 
 const look: Look<Properties, Place> = {
   styling: ['btnType', 'color'],
@@ -18,17 +19,13 @@ const look: Look<Properties, Place> = {
   ],
 };
 
-export class MDButton extends Button {
+export class MDButton extends styled(Button, look) {
   declare icon?: string;
   declare iconObj?: HTMLElement | undefined;
 
-  override build(definition: WidgetDefinition): void {
-    super.build(definition);
-    upgraded(this);
-  }
   override updateElement(set: PropertySet): void {
-    if (applyLook(this, set, look)) showIcon(this);
     super.updateElement(set);
+    showIcon(this);
   }
 }
 publish({ MDButton });

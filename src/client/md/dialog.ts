@@ -1,20 +1,16 @@
 import type { MDDialogActions } from '../../shared/widgets/md/dialogs.ts';
-import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { later, owned } from '../runtime/element/owned.ts';
 import { appContainer, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { applyLook } from './helper.ts';
 import { downgrade, upgrade } from './kit.ts';
 import { hideDialog, showDialog } from './native-dialog.ts';
 import type { Place } from './place.ts';
 import { box } from './plain.ts';
 
-const dialog: Look<unknown, Place> = { words: ['mdl-dialog'] };
-
 /** A dialog over the page. It stands beside its screen, where a mark keeps its place. */
-export class MDDialog extends Container {
+export class MDDialog extends box({ words: ['mdl-dialog'] }) {
   declare domObj: HTMLDialogElement;
 
   override build(definition: WidgetDefinition): void {
@@ -32,13 +28,12 @@ export class MDDialog extends Container {
   }
 
   override updateElement(set: PropertySet): void {
-    applyLook(this, set, dialog);
-    if ('visible' in set) {
-      this.visible = Boolean(set['visible']);
-      delete set['visible'];
-      if (this.domObj.isConnected) this.applyVisible();
-    }
+    const { visible } = set;
+    delete set['visible'];
     super.updateElement(set);
+    if (visible === undefined) return;
+    this.visible = Boolean(visible);
+    if (this.domObj.isConnected) this.applyVisible();
   }
 
   private applyVisible(): void {

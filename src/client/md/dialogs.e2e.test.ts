@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
 import { openMdPage } from '../../../test/setup/md-browser.ts';
 import type {} from '../../../test/setup/md-page.ts';
@@ -25,6 +25,8 @@ describeInChromium('dialogs and popups of the material family', () => {
   const key = (name: string) => () => page.keyboard.press(name);
   const told = (): Promise<unknown[]> =>
     page.evaluate(() => screenServer.events().map(({ obj, id, content }) => [obj ?? '', id, content]));
+  const close = (): Promise<void> => send({ id: 'closeView', cnt: { id: 'view' } });
+  afterEach(close);
   const dialogs = (): Promise<string[]> => page.locator('dialog[open]').allInnerTexts();
 
   const confirm: UiCommand = { id: 'confirm', cnt: { txt: '1 <b>2</b>', cbId: 'a' } };
@@ -96,7 +98,6 @@ describeInChromium('dialogs and popups of the material family', () => {
     await settle();
   };
   const update = (cnt: object): Promise<void> => send({ obj: 'dialog', id: 'updateElement', cnt });
-  const close = (): Promise<void> => send({ id: 'closeView', cnt: { id: 'view' } });
 
   test('a dialog of a screen comes and goes as the server side says, and leaves with its screen', async () => {
     await open({ id: 'other', c: 'MDDialog', visible: false, innerText: 'Other' });
@@ -125,7 +126,6 @@ describeInChromium('dialogs and popups of the material family', () => {
     expect(await page.evaluate(() => nodeOf('box').firstElementChild!.id)).toBe('text');
     await send({ obj: 'box', id: 'removeChild', cnt: { id: 'new' } });
     expect(await page.evaluate(() => nodeOf('box').children.length)).toBe(2);
-    await close();
   });
 
   test('the error of a field in a dialog can be seen', async () => {
@@ -137,7 +137,26 @@ describeInChromium('dialogs and popups of the material family', () => {
       return node.contains(document.elementFromPoint(left + width / 2, y + height / 2));
     });
     expect(isOnTop).toBe(true);
-    await close();
+  });
+
+  test('what the mobile family asks over a dialog can be answered there, and outlives the dialog', async () => {
+    await open();
+    const ask = (cbId: string): UiCommand => {
+      return { id: 'popup', cnt: { options: { type: 'alert', buttons: ['No', 'Yes'] }, cbId } };
+    };
+    const home = (): Promise<string> => page.locator('ion-alert').evaluate((node) => node.parentElement!.id);
+    await send(ask('a'));
+    expect(await home()).toBe('dialog');
+    await settle();
+    await key('Escape')();
+    await settle();
+    expect(await page.locator('dialog[open]').count()).toBe(1);
+    await send(ask('b'));
+    await update({ visible: false });
+    expect(await home()).toBe('app-ui');
+    await send({ id: 'closePopup', cnt: 'b' });
+    await settle();
+    expect(await told()).toEqual(['a', 'b'].map((cbId) => ['', 'popupBoxReturn', { res: null, cbId }]));
   });
 
   test.each<[string, object, () => Promise<void>, unknown]>([

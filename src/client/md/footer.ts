@@ -1,11 +1,12 @@
 import type * as Properties from '../../shared/widgets/md/footer.ts';
-import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { Element, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { applyLook, upgraded } from './helper.ts';
+import { reachClicks } from '../ui/reach.ts';
+import { upgraded } from './helper.ts';
 import type { Place } from './place.ts';
-import { box } from './plain.ts';
+import { box, iconIn } from './plain.ts';
 
 const footer: Look<Properties.MDFooter, Place> = {
   styling: ['type'],
@@ -44,31 +45,20 @@ export class MDFooterLink extends Element {
   override getRootObject(): HTMLElement {
     return this.itemObj;
   }
-  override createChildren(): void {}
+  override attachEvents(names?: string[]): void {
+    super.attachEvents(names);
+    if (!this.domObj.hasAttribute('href')) reachClicks(this.domObj, names);
+  }
 }
 
 const button: Look<Properties.MDFooterButton, Place> = {
   words: [(_, { footer: kind }) => `mdl-${kind}-footer__social-btn material-icons`],
 };
 
-export class MDFooterButton extends Element {
-  declare icon?: string;
-
-  override build(definition: WidgetDefinition): void {
-    this.create(make('button'), definition);
-    upgraded(this);
-  }
-  override updateElement(set: PropertySet): void {
-    if (applyLook(this, set, button)) this.domObj.textContent = this.icon ?? '';
-    super.updateElement(set);
-  }
-  override createChildren(): void {}
-}
-
 publish({
   MDFooter,
   MDFooterSection: box(section),
   MDFooterLinkList: box(links, 'ul'),
   MDFooterLink,
-  MDFooterButton,
+  MDFooterButton: iconIn('button', button),
 });

@@ -45,7 +45,7 @@ export const MDHelper = { updateElement, updateClass, getFooterType };
 Client['MDHelper'] = MDHelper;
 
 /** How the kit says what becomes of a widget while the page runs. */
-const isState = (name: string): boolean => /^(is|has)-/.test(name);
+const isState = (name: string): boolean => /^(is|has)-|--active$/.test(name);
 
 /**
  * Takes a widget's own properties and makes its classes anew when one of them came; then it is true, and the rest is the
@@ -69,7 +69,7 @@ export function applyLook<P extends MDCommon>(
   return true;
 }
 
-/** A widget that shows an icon behind what it holds at that moment. */
+/** A widget that shows an icon behind what it holds when the icon comes. */
 interface Iconed extends Element {
   icon?: string;
   iconObj?: HTMLElement | undefined;
@@ -81,8 +81,9 @@ export function showIcon(widget: Iconed): void {
     widget.iconObj = undefined;
     return;
   }
-  if (!widget.iconObj) widget.domObj.append((widget.iconObj = make('i', 'material-icons')));
-  widget.iconObj.textContent = widget.icon;
+  const node = (widget.iconObj ??= make('i', 'material-icons'));
+  if (!node.parentNode) widget.domObj.append(node); // a new text may have taken its place
+  node.textContent = widget.icon;
 }
 
 /** Lets the kit work with a widget that stands in the page, or with a node around it, until it closes. */

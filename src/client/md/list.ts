@@ -1,12 +1,10 @@
 import type * as Properties from '../../shared/widgets/md/lists.ts';
-import { Container } from '../base/container/container.ts';
-import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
-import { make } from '../ui/make.ts';
-import { applyLook, showIcon, upgraded } from './helper.ts';
+import { showIcon } from './helper.ts';
 import type { Place } from './place.ts';
-import { box } from './plain.ts';
+import { box, iconIn } from './plain.ts';
 
 const item: Look<Properties.MDListItem, Place> = {
   styling: ['rows'],
@@ -31,19 +29,22 @@ const content: Look<Properties.MDListContent, Place> = {
 
 const action: Look<Properties.MDListAction, Place> = { words: ['mdl-list__item-secondary-action'] };
 
-export class MDListAction extends Container {
+export class MDListAction extends box(action, 'a') {
   declare icon?: string;
   declare iconObj?: HTMLElement | undefined;
 
-  override build(definition: WidgetDefinition): void {
-    const link = make('a');
-    link.href = '#';
-    this.create(link, definition);
-    upgraded(this);
+  protected override create(link: HTMLElement, definition: WidgetDefinition): void {
+    link.setAttribute('href', '#');
+    // The address would take the reader to the page's top. What the action holds gets its presses.
+    link.addEventListener('click', (event) => {
+      const isOwn = !(event.target as HTMLElement).closest('label, input, button, select, textarea');
+      if (isOwn && link.getAttribute('href') === '#') event.preventDefault();
+    });
+    super.create(link, definition);
   }
   override updateElement(set: PropertySet): void {
-    if (applyLook(this, set, action)) showIcon(this);
     super.updateElement(set);
+    showIcon(this);
   }
 }
 
@@ -52,24 +53,10 @@ const icon: Look<Properties.MDListIcon, Place> = {
   words: ['material-icons', ({ type = 'icon' }) => `mdl-list__item-${type === 'icon' ? 'icon' : 'avatar'}`],
 };
 
-export class MDListIcon extends Element {
-  declare icon?: string;
-
-  override build(definition: WidgetDefinition): void {
-    this.create(make('i'), definition);
-    upgraded(this);
-  }
-  override updateElement(set: PropertySet): void {
-    if (applyLook(this, set, icon)) this.domObj.textContent = this.icon ?? '';
-    super.updateElement(set);
-  }
-  override createChildren(): void {}
-}
-
 publish({
   MDList: box({ words: ['mdl-list'] }, 'ul'),
   MDListItem: box(item, 'li'),
   MDListContent: box(content, 'span'),
   MDListAction,
-  MDListIcon,
+  MDListIcon: iconIn('i', icon),
 });

@@ -5,24 +5,23 @@ import { listen } from '../runtime/element/owned.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, wordsOf, type Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { make } from '../ui/make.ts';
-import { applyLook, upgraded, wrapperOf } from './helper.ts';
+import { wrapperOf } from './helper.ts';
 import { componentsOf, upgradeInside, type Menu } from './kit.ts';
 import type { Place } from './place.ts';
+import { styled } from './plain.ts';
 
 const at = ending<Properties.MDMenu, 'position'>('mdl-menu--', 'position');
 const menu: Look<Properties.MDMenu, Place> = { styling: ['position'], words: ['mdl-menu mdl-js-menu', at] };
 
 /** Opens when the widget that was made just before it is pressed. */
-export class MDMenu extends Element {
+export class MDMenu extends styled(Element, menu, 'ul') {
   declare anchor?: Parent | undefined;
   declare ripple?: boolean;
   declare position?: Properties.MDMenu['position'];
 
   override build(definition: WidgetDefinition): void {
     this.anchor = this.parent.elements?.at(-1);
-    this.create(make('ul'), definition);
-    upgraded(this);
+    super.build(definition);
     if (this.ripple) upgradeInside(this.domObj);
     this.onPageId();
     const kit = this.getComponent();
@@ -39,13 +38,12 @@ export class MDMenu extends Element {
 
   override updateElement(set: PropertySet): void {
     const { position } = this;
-    applyLook(this, set, menu);
+    super.updateElement(set);
     const kit = this.getComponent();
     if (kit && this.position !== position) {
       kit.outline_.className = wordsOf({ words: ['mdl-menu__outline', at] }, this, {});
       Object.assign(this.getRootObject().style, { top: '', right: '', bottom: '', left: '' });
     }
-    super.updateElement(set);
   }
 
   /** What the kit has attached to the menu. */
@@ -110,13 +108,8 @@ const properties: PropertyTable<MDMenuItem, Properties.MDMenuItem> = {
   },
 };
 
-export class MDMenuItem extends Element {
-  override build(definition: WidgetDefinition): void {
-    this.create(make('li'), definition);
-    upgraded(this);
-  }
+export class MDMenuItem extends styled(Element, item, 'li') {
   override updateElement(set: PropertySet): void {
-    applyLook(this, set, item);
     consume(this, set, properties);
     super.updateElement(set);
   }

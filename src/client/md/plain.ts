@@ -1,19 +1,24 @@
 import type { MDCommon } from '../../shared/widgets/md/common.ts';
 import type { MDCell } from '../../shared/widgets/md/layout.ts';
 import { Container } from '../base/container/container.ts';
-import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
+import { reachClicks } from '../ui/reach.ts';
 import { applyLook, upgraded } from './helper.ts';
 import type { Place } from './place.ts';
 
 /**
- * A box with the looks of the family, in a page node of that kind; without one it is as any container. Widgets that do more
- * derive from it.
+ * A class with the looks of the family, in a page node of that kind; without one it is as its base makes it. Widgets that do
+ * more derive from it.
  */
-export function box<P extends MDCommon>(look: Look<P, Place>, tag?: string): typeof Container {
-  return class extends Container {
+export function styled<B extends typeof Element, P extends MDCommon>(
+  base: B,
+  look: Look<P, Place>,
+  tag?: string,
+): B {
+  class Styled extends (base as typeof Element) {
     override build(definition: WidgetDefinition): void {
       if (tag) this.create(make(tag), definition);
       else super.build(definition);
@@ -22,6 +27,25 @@ export function box<P extends MDCommon>(look: Look<P, Place>, tag?: string): typ
     override updateElement(set: PropertySet): void {
       applyLook(this, set, look);
       super.updateElement(set);
+    }
+  }
+  return Styled as unknown as B;
+}
+
+export const box = <P extends MDCommon>(look: Look<P, Place>, tag?: string): typeof Container =>
+  styled(Container, look, tag);
+
+/** A widget that is nothing but an icon. */
+export function iconIn<P extends MDCommon>(tag: string, look: Look<P, Place>): typeof Element {
+  return class extends styled(Element, look, tag) {
+    override updateElement(set: PropertySet): void {
+      const { icon } = set;
+      super.updateElement(set);
+      if (icon !== undefined) this.domObj.textContent = String(icon ?? '');
+    }
+    override attachEvents(names?: string[]): void {
+      super.attachEvents(names);
+      reachClicks(this.domObj, names);
     }
   };
 }

@@ -1,19 +1,18 @@
 import type { MDSnackBar as Properties, SnackBarMessage } from '../../shared/widgets/md/progress.ts';
-import { Container } from '../base/container/container.ts';
-import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import type { WidgetDefinition } from '../runtime/element/element.ts';
 import { pressCounts } from '../runtime/frame/touches.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
 import { takeEvent } from '../ui/events.ts';
 import { make } from '../ui/make.ts';
 import { eventOf } from '../ui/report.ts';
-import { applyLook, upgraded } from './helper.ts';
 import { componentsOf } from './kit.ts';
 import type { Place } from './place.ts';
+import { box } from './plain.ts';
 
 const look: Look<Properties, Place> = { words: ['mdl-snackbar mdl-js-snackbar'] };
 
-export class MDSnackBar extends Container {
+export class MDSnackBar extends box(look, 'div') {
   declare textObj: HTMLElement;
   declare actionObj: HTMLButtonElement;
   /** Tells the server side of a press on the message's button, when the screen listens. */
@@ -23,12 +22,11 @@ export class MDSnackBar extends Container {
     this.textObj = make('div', 'mdl-snackbar__text');
     this.actionObj = make('button', 'mdl-snackbar__action');
     this.actionObj.type = 'button';
-    this.create(make('div', '', this.textObj, this.actionObj), definition);
-    upgraded(this);
+    super.build(definition);
   }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, look);
-    super.updateElement(set);
+  protected override create(node: HTMLElement, definition: WidgetDefinition): void {
+    node.append(this.textObj, this.actionObj);
+    super.create(node, definition);
   }
 
   override attachEvents(names?: string[]): void {

@@ -182,4 +182,24 @@ describeInChromium('dialogs and popups of the material family', () => {
     expect(await page.evaluate(() => (globalThis as any).message)).toEqual({ obj, id: `${id}CB`, content });
     expect(await page.locator('dialog').count()).toBe(0);
   });
+
+  test('a phone that beeps twice does so once a second', async () => {
+    const sounds = await page.evaluate(() => {
+      const told: string[] = [];
+      let tick = (): void => {};
+      HTMLMediaElement.prototype.play = async () => void told.push('beep');
+      Object.assign(window, {
+        setInterval: (code: () => void, ms: number) => {
+          tick = code;
+          told.push(String(ms));
+        },
+        clearInterval: () => told.push('end'),
+      });
+      const command = { obj: 'device-notification', id: 'beep', cnt: 2 };
+      (Client['ShellEmulator'] as any).prototype.onDeviceNotificationMessage(command);
+      for (let i = 0; i < 3; i++) tick();
+      return told;
+    });
+    expect(sounds).toEqual(['1000', 'beep', 'beep', 'end']);
+  });
 });

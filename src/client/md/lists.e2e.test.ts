@@ -244,4 +244,17 @@ describeInChromium('lists, menus, footers and messages of the material family', 
     );
     await expect.poll(nodes).toBeLessThan(before + 20);
   });
+
+  // The editor stays in the page, so this is the last.
+  test('a menu names the widget before it while the screen is designed, too', async () => {
+    await openMenu();
+    await page.evaluate(() => installEditor());
+    for (const [isEditing, id] of [
+      [true, 'dmo_opener'],
+      [false, 'opener'],
+    ] as const) {
+      await page.evaluate((on) => (Client.mainFrame as any).setEditMode(on, { appCmd() {} }), isEditing);
+      expect(await page.evaluate(() => nodeOf('menu').getAttribute('for'))).toBe(id);
+    }
+  });
 });

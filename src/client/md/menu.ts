@@ -15,12 +15,13 @@ const menu: Look<Properties.MDMenu, Place> = { styling: ['position'], words: ['m
 
 /** Opens when the widget that was made just before it is pressed. */
 export class MDMenu extends styled(Element, menu, 'ul') {
-  declare anchor?: Parent | undefined;
+  declare anchor?: Element | undefined;
   declare ripple?: boolean;
   declare position?: Properties.MDMenu['position'];
 
   override build(definition: WidgetDefinition): void {
-    this.anchor = this.parent.elements?.at(-1);
+    const last = this.parent.elements?.at(-1);
+    this.anchor = last instanceof Element ? last : undefined;
     super.build(definition);
     if (this.ripple) upgradeInside(this.domObj);
     this.onPageId();

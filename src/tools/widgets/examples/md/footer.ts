@@ -33,7 +33,13 @@ export const mdFooter: Example = {
           style: { marginTop: '24px' },
           children: [
             section('left', { c: 'MDText', type: 'logo', innerText: 'The club' }, links('Privacy', 'Terms')),
-            section('right', share, { c: 'MDButton', btnType: 'icon', icon: 'mail', events: ['onClick'] }),
+            section('right', share, {
+              c: 'MDButton',
+              btnType: 'icon',
+              textColor: 'black',
+              icon: 'mail',
+              events: ['onClick'],
+            }),
           ],
         },
       ],

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { gzipSync } from 'node:zlib';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { serveLauncher } from '../scripts/serve-launcher.mjs';
@@ -14,16 +14,16 @@ const name = 'CorvalleApp';
 
 const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1]!;
 
-/** What the phone loads of the launcher itself, without its host and fonts, in packed KB. */
-async function launcherSize(): Promise<number> {
-  const plugins = await readdir('phone/www/js/plugins');
-  const files = [
-    'index.html',
-    'css/launcher.css',
-    'js/launcher.js',
-    ...plugins.map((file) => `js/plugins/${file}`),
-  ];
-  const sizes = files.map(async (file) => gzipSync(await readFile(`phone/www/${file}`), { level: 9 }).length);
+/** What the page has loaded of the launcher itself so far, without its host and fonts, in packed KB. */
+async function launcherSize(page: Page): Promise<number> {
+  const loaded = await page.evaluate(() =>
+    performance.getEntriesByType('resource').map(({ name: address }) => new URL(address).pathname),
+  );
+  const files = new Set(['/index.html', ...loaded.filter((address) => /^\/(js|css)\//.test(address))]);
+  const sizes = [...files].map(async (file) => {
+    const content = await readFile(`phone/www${file}`).catch(() => ''); // the splash screen has no script
+    return content.length && gzipSync(content, { level: 9 }).length;
+  });
   return (await Promise.all(sizes)).reduce((sum, size) => sum + size) / 1024;
 }
 
@@ -71,10 +71,10 @@ const install = (page: Page, archive: string): Promise<number> =>
     const call = (act: (done: unknown, fail: unknown) => void): Promise<any> => new Promise(act);
     const file = await call((done, fail) => root.getFile('bench.zip', { create: true }, done, fail));
     const bytes = await (await fetch(`data:application/zip;base64,${content}`)).blob();
-    await (globalThis as any).load('web/phone/unpack').writeFile(file, bytes);
+    await (globalThis as any).load('web/files/entries').writeFile(file, bytes);
     const folder = await call((done, fail) => root.getDirectory('bench', { create: true }, done, fail));
     const begun = performance.now();
-    await phone.zip.unzip(file, folder);
+    await (globalThis as any).load('web/phone/archives').unpackFile(file, folder);
     const time = performance.now() - begun;
     await call((done, fail) => folder.removeRecursively(done, fail));
     return time;
@@ -89,7 +89,6 @@ export async function measurePhone(): Promise<Figure[]> {
       limit: 1.7,
       unit: 'MB',
     },
-    { what: 'phone: the launcher itself, packed', measured: await launcherSize(), limit: 40, unit: 'KB' },
   ];
   if (!existsSync('phone/platforms/browser')) return figures;
   const { origin, server } = await serveLauncher(0, async (address) => {
@@ -113,12 +112,14 @@ export async function measurePhone(): Promise<Figure[]> {
     }
     await start(page, origin);
     await page.waitForTimeout(2000); // the app has more to do than to show its screen
+    const size = await launcherSize(page);
     const answers: number[] = [];
     for (let i = 0; i < 5; i++) answers.push(await ask(page));
     const content = (await readFile(archive)).toString('base64');
     const updates = [];
     for (let i = 0; i < 3; i++) updates.push(await install(page, content));
     figures.push(
+      { what: "phone: the launcher's own files for the club, packed", measured: size, limit: 40, unit: 'KB' },
       { what: 'phone: from ready to the first screen', measured: median(times), limit: 1500, unit: 'ms' },
       {
         what: 'phone: the same, beside the page alone',

@@ -130,18 +130,23 @@ function launcherId({ origin, appName }) {
   return digits.slice(0, 32).replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5');
 }
 
+/** An app in the launcher's own page brings a loader of its own, which must not get the launcher's later scripts. */
+const keepLoader = 'Shell.scripts = { define, load };\n';
+const useLoader = (text) => `{\nconst { define, load } = Shell.scripts;\n${text}}\n`;
+
 async function launcherScripts(minify) {
+  await rm(`${launcher}/js`, { recursive: true, force: true }); // what a bridge was called before
   const shell = await pageScript(['entries/launcher'], { first: loader, minify });
-  await write(`${launcher}/js/launcher.js`, shell.text);
-  const socket = await pageScript(['native/ide/socket'], { given: shell.packed, minify });
-  await write(`${launcher}/js/socket.js`, socket.text);
+  await write(`${launcher}/js/launcher.js`, shell.text + keepLoader);
+  const later = async (name, entry) => {
+    const { text } = await pageScript([entry], { given: shell.packed, minify });
+    await write(`${launcher}/js/${name}.js`, useLoader(text));
+  };
+  await later('socket', 'native/ide/socket');
+  await later('unpack', 'web/phone/unpack');
   for (const folder of await readdir('src/plugins')) {
     if (!existsSync(path.join('src/plugins', folder, 'phone.ts'))) continue;
-    const script = await pageScript([`plugins/${folder}/phone`], { given: shell.packed, minify });
-    await write(`${launcher}/js/plugins/${folder.replaceAll('-', '')}.js`, script.text);
-    if (folder !== 'shelldriverhandler') continue;
-    const unzip = await pageScript([`plugins/${folder}/unzip-script`], { given: script.packed, minify });
-    await write(`${launcher}/js/unzip.js`, unzip.text);
+    await later(`plugins/${folder.replaceAll('-', '')}`, `plugins/${folder}/phone`);
   }
   const browser = await pageScript(['web/phone/browser'], { given: shell.packed, minify });
   await write('dist/phone/browser.js', browser.text);

@@ -17,7 +17,7 @@ import { colorPage, getPrimaryButton, showPage } from './page/page.ts';
 import type { Page } from './page/screens.ts';
 import { translate } from './page/texts.ts';
 import { TH } from './page/touch.ts';
-import { loadBridges } from './plugins/manager.ts';
+import { bridgeOf, loadBridges } from './plugins/manager.ts';
 import { isIOS, state } from './state.ts';
 import { updateAll } from './updates.ts';
 
@@ -126,7 +126,6 @@ export function setOffline(isOffline: boolean): void {
 function begin(): void {
   recallFailure();
   const reconnects = sessionStorage.getItem('reconnect');
-  offer('btn-qrcode-cont', 'BarcodeScanner' in bridges);
   AppMan.loadApps();
   const { rootApp } = state.config;
   if (rootApp) {
@@ -143,7 +142,8 @@ async function showLauncher(showsApps: boolean): Promise<void> {
   await LumAPI.recall();
   if (state.profileData) loadApps({ takesList: false, isShown: showsApps });
   rc('wrapper', 'hidden');
-  void bridges['SplashScreen']?.commands['hide']?.({}, undefined as never);
+  void bridgeOf('BarcodeScanner').then((scanner) => offer('btn-qrcode-cont', Boolean(scanner)));
+  void bridgeOf('SplashScreen').then((splash) => splash?.commands['hide']?.({}, undefined as never));
   await LumAPI.refreshUnlessPreviewing();
 }
 

@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import '../../src/plugins/shelldriverhandler/phone.ts';
-import '../../src/plugins/shelldriverhandler/unzip-script.ts';
+import '../../src/web/phone/unpack.ts';
 import { PhoneApp } from '../setup/phone-app.ts';
 import './page-phone.ts';
 

@@ -1,10 +1,10 @@
 import { strToU8, zipSync } from 'fflate';
 import { findFolder, moveFolder, removeFolder } from '../../src/native/apps/folders.ts';
 import { findInstalled, install, uninstall } from '../../src/native/apps/install.ts';
-import { ask, bytesOf, writeFile } from '../../src/web/files/entries.ts';
+import { writeFile } from '../../src/web/files/entries.ts';
 import { openRoot } from '../../src/web/files/sandbox.ts';
 import { lend } from '../../src/web/phone/host.ts';
-import { unpack } from '../../src/web/phone/unpack.ts';
+import '../../src/web/phone/unpack.ts';
 
 /** The launcher's installations in a browser's page. What a download brings is up to the test. */
 
@@ -30,10 +30,6 @@ lend({
   transfer: {
     download: async (url, to) => writeFile(to, new Blob([downloads[url]!() as BlobPart])),
     upload: () => Promise.reject(new Error('Nothing is sent')),
-  },
-  zip: {
-    unzip: async (file, folder) =>
-      unpack(await bytesOf(await ask((ok, fail) => file.file(ok, fail))), folder),
   },
 });
 

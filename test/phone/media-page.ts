@@ -1,9 +1,9 @@
 import '../../src/plugins/media/browser.ts';
 import '../../src/plugins/media/phone.ts';
 import { emulations, type EmulatorRequest } from '../../src/shared/bridge/emulation.ts';
+import { writeFile } from '../../src/web/files/entries.ts';
 import { lend, type Sound } from '../../src/web/phone/host.ts';
 import { appFolder } from '../../src/web/phone/app-files.ts';
-import { writeFile } from '../../src/web/files/entries.ts';
 import { PhoneApp } from '../setup/phone-app.ts';
 import './page-phone.ts';
 

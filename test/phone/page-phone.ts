@@ -1,6 +1,6 @@
+import { writeFile } from '../../src/web/files/entries.ts';
 import { openRoot } from '../../src/web/files/sandbox.ts';
 import { lend } from '../../src/web/phone/host.ts';
-import { writeFile } from '../../src/web/files/entries.ts';
 
 /** A phone for tests in a page: its files lie in the page's own file system, and what it sends goes out from the page. */
 lend({

@@ -1,20 +1,12 @@
 import { isMissing } from '../../shared/files/contract.ts';
-import {
-  ask,
-  bytesOf,
-  written,
-  type DirectoryEntry,
-  type Entry,
-  type FileEntry,
-  type FileWriter,
-} from '../../web/files/entries.ts';
+import { ask, bytesOf, type DirectoryEntry, type Entry, type FileEntry } from '../../web/files/entries.ts';
 import { phone } from '../../web/phone/host.ts';
 
 /** Files and folders of the launcher itself. Paths begin at the data folder. */
 
 /** Opens a folder, and makes what is missing on the way. */
-export async function makeFolder(path: string, within: 'data' | 'cache' = 'data'): Promise<DirectoryEntry> {
-  let folder = await phone.files.root(within);
+export async function makeFolder(path: string): Promise<DirectoryEntry> {
+  let folder = await phone.files.root('data');
   for (const name of path.split('/')) {
     const above = folder;
     folder = await ask((ok, fail) => above.getDirectory(name, { create: true }, ok, fail));
@@ -60,10 +52,6 @@ export async function moveFolder(folder: DirectoryEntry, parent: string, name: s
   await ask((ok, fail) => folder.moveTo(target, name, ok, fail));
 }
 
-export async function writeText(file: FileEntry, text: string): Promise<void> {
-  const writer = await ask<FileWriter>((ok, fail) => file.createWriter(ok, fail));
-  await written(writer, () => writer.write(new Blob([text])));
-}
 export async function readText(file: FileEntry): Promise<string> {
   const content = await ask<Blob>((ok, fail) => file.file(ok, fail));
   return new TextDecoder().decode(await bytesOf(content));

@@ -1,17 +1,10 @@
 import { isPlainName } from '../../shared/files/paths.ts';
-import { ask } from '../../web/files/entries.ts';
+import { ask, writeFile } from '../../web/files/entries.ts';
 import { escapedAddress } from '../../web/http/address.ts';
+import { appFolder } from '../../web/phone/app-files.ts';
+import { unpackFile } from '../../web/phone/archives.ts';
 import { phone } from '../../web/phone/host.ts';
-import {
-  findFile,
-  findFolder,
-  makeFolder,
-  moveFolder,
-  newFile,
-  readText,
-  removeFolder,
-  writeText,
-} from './folders.ts';
+import { findFile, findFolder, makeFolder, moveFolder, newFile, readText, removeFolder } from './folders.ts';
 import { buildOf, type Build } from './install-decision.ts';
 
 /**
@@ -40,9 +33,9 @@ export async function install(name: string, build: Build): Promise<void> {
     await download(build.url, zip);
     await removeFolder(`liveupdate/${name}`);
     const folder = await makeFolder(`liveupdate/${name}`);
-    await phone.zip.unzip(zip, folder);
+    await unpackFile(zip, folder);
     if (!(await findFile(folder, startPage))) throw new Error('error unzipping app');
-    await writeText(await newFile(folder, label), JSON.stringify(buildOf(build)));
+    await writeFile(await newFile(folder, label), new Blob([JSON.stringify(buildOf(build))]));
   } catch (error) {
     await removeFolder(`liveupdate/${name}`).catch(() => {}); // the first error counts
     throw error;
@@ -113,8 +106,8 @@ export async function findInstalled(name: string): Promise<Installed | undefined
 /** Makes sure that the app's own folders are there. */
 export async function createFs(name: string): Promise<void> {
   checkName(name);
-  await makeFolder(`fs/${name}`);
-  await makeFolder(`fs/${name}`, 'cache');
+  await appFolder(name);
+  await appFolder(name, 'cache');
 }
 
 /** Removes the app's own files. */

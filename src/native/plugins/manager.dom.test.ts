@@ -85,28 +85,63 @@ test('what an app holds is released when it asks again, and when it stops', () =
   expect(released).toEqual(['Club 1', 'Other 2', 'Other has stopped', 'Club 3', 'Club has stopped']);
 });
 
-test('the launcher waits for its bridges, but not for one that never answers or fails', async () => {
+/** What the scripts of bridges do, by address. */
+const scripts = vi.hoisted(() => new Map<string, () => void>());
+vi.mock('../../web/load.ts', () => ({
+  loadScript: async (address: string) => {
+    scripts.get(address)?.();
+    return scripts.has(address);
+  },
+}));
+
+test('the launcher waits for bridges that begin by themselves, but not for one that never answers or fails', async () => {
   vi.useFakeTimers();
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
   const done: string[] = [];
-  const bridge = (start: () => Promise<unknown> | void) => ({ commands: {}, start });
-  bridges['Device'] = bridge(() =>
-    new Promise((ready) => setTimeout(ready, 500)).then(() => done.push('Device')),
-  );
-  bridges['Silent'] = bridge(() => new Promise(() => {}));
-  bridges['Broken'] = bridge(() => {
+  const script = (name: string, start: () => Promise<unknown> | void) =>
+    scripts.set(`js/plugins/${name.toLowerCase()}.js`, () => void (bridges[name] = { commands: {}, start }));
+  script('Device', () => new Promise((ready) => setTimeout(ready, 500)).then(() => done.push('Device')));
+  script('Keyboard', () => new Promise(() => {}));
+  script('Notification', () => {
     throw new Error('no such plugin');
   });
-  const loading = loadBridges(['SplashScreen']).then(() => done.push('all'));
+  script('Compass', () => void done.push('Compass'));
+  const names = ['SplashScreen', 'Device', 'Keyboard', 'Notification', 'Compass'];
+  const loading = loadBridges(names).then(() => done.push('all'));
   await vi.advanceTimersByTimeAsync(1999);
   expect(done).toEqual(['Device']);
   await vi.advanceTimersByTimeAsync(1);
   await loading;
   expect(done).toEqual(['Device', 'all']);
   expect(complaints.mock.calls.map(([text]) => text)).toEqual([
-    'The bridge Broken has not started:',
-    'The bridge Silent has not started:',
+    'The bridge Notification has not started:',
+    'The bridge Keyboard has not started:',
   ]);
-  expect(() => startApp(new PhoneApp())).not.toThrow();
+  const app = new PhoneApp();
+  expect(() => startApp(app)).not.toThrow();
+  app.stop();
   complaints.mockRestore();
+});
+
+test('another bridge comes with the first request for it, and answers in order', async () => {
+  const [app, gone] = [new PhoneApp(), new PhoneApp('Gone')];
+  startApp(app);
+  const calls: string[] = [];
+  scripts.set('js/plugins/compass.js', () => {
+    bridges['Compass'] = {
+      commands: {
+        turn: ({ to }, { app: { name } }) => void calls.push(`${name} ${to}`),
+        read: async () => 7,
+      },
+      start: () => void calls.push('start'),
+      startApp: ({ name }) => void calls.push(`start ${name}`),
+    };
+  });
+  await loadBridges(['Compass', 'Radio']);
+  gone.tell('compass', 'turn', { to: 'east' });
+  gone.stop();
+  for (const to of ['north', 'south']) app.tell('compass', 'turn', { to });
+  expect(await app.ask('compass', 'read')).toEqual({ result: 7 });
+  expect(calls).toEqual(['start', 'start Club', 'Club north', 'Club south']);
+  expect(await app.ask('radio', 'play')).toEqual({ error: 'Plugin not found' });
 });

@@ -5,30 +5,44 @@ import { hold, releaseAll, releaseOne } from './held.ts';
 
 /** The one door between the apps and the bridges to the phone's plugins. */
 
+/** Bridges that have something to tell before anybody asks them. Each other comes with the first request for it. */
+const early = ['Device', 'Keyboard', 'Notification', 'Preferences'];
+
 /** How long a bridge may take to load and to start. Then the launcher goes on without it. */
 const patience = 2000;
 
-/** Loads the bridges of these plugins side by side and starts them; one that fails keeps nobody waiting. */
-export async function loadBridges(keys: readonly string[], home = 'js/plugins/'): Promise<void> {
-  const before = { ...bridges };
-  await Promise.all([
-    ...Object.keys(before).map(start),
-    ...keys.map(async (key) => {
-      const name = bridgeName(key);
-      // A missing script is no fault: the configuration also names plugins that this launcher lacks.
-      await inTime(name, loadScript(`${home}${key.toLowerCase()}.js`));
-      if (bridges[name] !== before[name]) await start(name);
-    }),
-  ]);
+/** The bridges that are not there yet, by name: where their scripts are, and when they have come. */
+const missing = new Map<string, { address: string; arrival?: Promise<void> }>();
+
+/** The apps that have shown their first screen. */
+const running = new Set<HostedApp>();
+/** How often an app has stopped. */
+const stops = new WeakMap<HostedApp, number>();
+
+/** Makes the bridges of these plugins known, and waits for the early ones. One that fails keeps nobody waiting. */
+export async function loadBridges(keys: readonly string[]): Promise<void> {
+  for (const key of keys) missing.set(bridgeName(key), { address: `js/plugins/${key.toLowerCase()}.js` });
+  await Promise.all(early.map(async (name) => arrivalOf(name)));
 }
 
 const bridgeName = (key: string): string => key.charAt(0).toUpperCase() + key.slice(1);
 
-async function start(name: string): Promise<void> {
-  if (Object.hasOwn(bridges, name)) await inTime(name, (async () => bridges[name]!.start?.())());
+/** Lets a bridge come, if it is on its way; nothing when it is there, or when this launcher has none of that name. */
+function arrivalOf(name: string): Promise<void> | undefined {
+  const script = missing.get(name);
+  if (!script) return undefined;
+  return (script.arrival ??= inTime(name, load(name, script.address)).then(() => void missing.delete(name)));
 }
 
-async function inTime(name: string, work: Promise<unknown>): Promise<void> {
+async function load(name: string, address: string): Promise<void> {
+  // A missing script is no fault: the configuration also names plugins that this launcher lacks.
+  if (!(await loadScript(address))) return;
+  const bridge = own(bridges, name);
+  await bridge?.start?.();
+  for (const app of running) bridge?.startApp?.(app);
+}
+
+async function inTime(name: string, work: Promise<void>): Promise<void> {
   let timer: number | undefined;
   const late = new Promise((_, reject) => {
     timer = window.setTimeout(() => reject(new Error(`no answer for ${patience} ms`)), patience);
@@ -40,6 +54,12 @@ async function inTime(name: string, work: Promise<unknown>): Promise<void> {
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** A bridge for the launcher itself. */
+export async function bridgeOf(name: string): Promise<Bridge | undefined> {
+  await arrivalOf(name);
+  return own(bridges, name);
 }
 
 /** Hands an app's request to the bridge that it names, and the answer to the app. */
@@ -63,11 +83,20 @@ export function processRequest(app: HostedApp, command: DeviceCommand): void {
     hold: (name, release) => hold(app, `${plugin} ${name}`, release),
     release: (name) => releaseOne(app, `${plugin} ${name}`),
   };
-  const bridge = own(bridges, bridgeName(plugin));
-  const run = bridge && own(bridge.commands, method);
-  if (!run) return answer(request, { error: bridge ? 'Method not found' : 'Plugin not found' });
+  const name = bridgeName(plugin);
+  const arrival = arrivalOf(name);
+  if (!arrival) return run(name, request, params);
+  // What an app has asked for before it stopped would be held for nobody.
+  const asked = stops.get(app);
+  void arrival.then(() => stops.get(app) === asked && run(name, request, params));
+}
+
+function run(name: string, request: PhoneRequest, params: unknown): void {
+  const bridge = own(bridges, name);
+  const command = bridge && own(bridge.commands, request.method);
+  if (!command) return answer(request, { error: bridge ? 'Method not found' : 'Plugin not found' });
   try {
-    run(params ?? {}, request)?.then(
+    command(params ?? {}, request)?.then(
       (result) => succeed(request, result),
       (error: unknown) => answer(request, { error: textOf(error) }),
     );
@@ -101,10 +130,13 @@ const textOf = (error: unknown): unknown => (error instanceof Error ? error.mess
 
 /** The app has shown its first screen. */
 export function startApp(app: HostedApp): void {
+  running.add(app);
   tellBridges((bridge) => bridge.startApp?.(app));
 }
 
 export function stopApp(app: HostedApp): void {
+  running.delete(app);
+  stops.set(app, (stops.get(app) ?? 0) + 1);
   releaseAll(app);
   tellBridges((bridge) => bridge.stopApp?.(app));
 }

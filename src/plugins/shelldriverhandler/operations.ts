@@ -8,13 +8,13 @@ import type {
 } from '../../shared/files/contract.ts';
 import { besidePath, isPlainName } from '../../shared/files/paths.ts';
 import { utf8 } from '../../shared/bytes.ts';
-import { ask, bytesOf, type DirectoryEntry } from '../../web/files/entries.ts';
+import { ask, type DirectoryEntry } from '../../web/files/entries.ts';
 import { entryStorage } from '../../web/files/entry-storage.ts';
 import type { PageOperations } from '../../web/files/page-operations.ts';
 import { appFolder, ownPath } from '../../web/phone/app-files.ts';
+import { unpackFile } from '../../web/phone/archives.ts';
 import { phone } from '../../web/phone/host.ts';
 import { phoneRequest } from './requests.ts';
-import { unpack } from './unzip.ts';
 
 export type PhoneOperations = Omit<FileOperations, 'readSync' | Exclude<keyof PageOperations, 'unzip'>>;
 
@@ -56,11 +56,9 @@ export function operationsOf(app: HostedApp): PhoneOperations {
     },
     async unzip(file, directory) {
       const entry = await storage.entryOf(file);
-      const content = await ask<Blob>((ok, fail) => entry.file(ok, fail));
       await storage.mkDir(directory);
       const folder = await storage.folderOf(directory);
-      // Not with the phone's own plugin: it writes wherever the names in the archive lead.
-      await unpack(await bytesOf(content), folder).catch((cause: unknown) => {
+      await unpackFile(entry, folder).catch((cause: unknown) => {
         throw new Error('unknown error', { cause });
       });
     },

@@ -5,7 +5,6 @@ import { cordovaHost, openSound, transferError } from './cordova.ts';
 import { cordovaCommon, takePicture } from './cordova-common.ts';
 import { lend, type PhoneHost } from './host.ts';
 import type { CameraOptions } from './common-services.ts';
-import { unpack } from './unpack.ts';
 
 /**
  * What the hybrid host lacks in a browser. It is loaded behind the launcher's own script, in browsers alone, and takes the
@@ -145,14 +144,6 @@ lend({
         response: await response.text(),
         headers: Object.fromEntries(response.headers),
       };
-    },
-  },
-  zip: {
-    async unzip(file, folder) {
-      const content = await ask<Blob>((ok, fail) => file.file(ok, fail));
-      await unpack(new Uint8Array(await content.arrayBuffer()), folder).catch(() => {
-        throw new Error('error unzipping app');
-      });
     },
   },
 });

@@ -45,7 +45,6 @@ interface Plugins {
     openDatabase(place: SqlPlace, ok: (database: SqlDatabase) => void, fail: Fail): void;
     deleteDatabase(place: SqlPlace, ok: () => void, fail: Fail): void;
   };
-  zip: { unzip(file: string, folder: string, done: (code: number) => void): void };
 }
 type Fail = (error: unknown) => void;
 
@@ -349,13 +348,5 @@ export const cordovaHost: Omit<PhoneHost, keyof CommonServices | keyof PhoneServ
           false,
         );
       }),
-  },
-  zip: {
-    unzip: (file, folder) =>
-      new Promise((resolve, reject) =>
-        plugins.zip.unzip(nativeAddress(file), nativeAddress(folder), (code) =>
-          code === 0 ? resolve() : reject(new Error('error unzipping app')),
-        ),
-      ),
   },
 };

@@ -104,9 +104,6 @@ export interface PhoneHost extends CommonServices, PhoneServices {
       onProgress?: (sent: number, total: number) => void,
     ): Promise<UploadAnswer>;
   };
-  readonly zip: {
-    unzip(file: FileEntry, folder: DirectoryEntry): Promise<void>;
-  };
 }
 
 export interface NativeRequest {

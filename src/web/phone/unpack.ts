@@ -1,6 +1,16 @@
 import { unzipSync } from 'fflate';
 import { lastSegment, staysInside } from '../../shared/files/paths.ts';
 import { ask, writeFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
+import { archives } from './archives.ts';
+
+/** Workers take longer to start than this takes. */
+function read(archive: Uint8Array): Record<string, Uint8Array> {
+  try {
+    return unzipSync(archive, { filter: ({ name }) => staysInside(name.replaceAll('\\', '/')) });
+  } catch (cause) {
+    throw new Error('error unzipping app', { cause });
+  }
+}
 
 const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntry> =>
   ask((ok, fail) => parent.getDirectory(name, { create: true }, ok, fail));
@@ -9,9 +19,8 @@ const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntr
  * Unpacks an archive: the folders one after another, then all files side by side. What would lie outside the folder is left
  * out.
  */
-export async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise<void> {
-  // Workers take longer to start than this takes.
-  const files = unzipSync(archive, { filter: ({ name }) => staysInside(name.replaceAll('\\', '/')) });
+async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise<void> {
+  const files = read(archive);
   const known = new Map<string, Promise<DirectoryEntry>>([['', Promise.resolve(into)]]);
   const folderOf = (path: string): Promise<DirectoryEntry> => {
     let folder = known.get(path);
@@ -33,3 +42,4 @@ export async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise
     }),
   );
 }
+archives.unpack = unpack;

@@ -56,7 +56,7 @@ export const loader = `${missing}(() => {
     }
   };
   globalThis.define = (id, make, isLive) => { makers[id] ??= { make, isLive }; };
-  globalThis.load = (id) => {
+  const load = (id) => {
     if (made[id]) return made[id].exports;
     if (!makers[id]) throw new Error('Module ' + id + ' is not loaded');
     const { make, isLive } = makers[id];
@@ -70,6 +70,7 @@ export const loader = `${missing}(() => {
     }
     return module.exports;
   };
+  globalThis.load = load;
 })();
 `;
 

@@ -25,6 +25,8 @@ import { updateAll } from './updates.ts';
 
 const rootDelay = 100;
 const serverDelay = 100;
+/** How often the phone's web server is asked for, before the launcher goes on without it. */
+const serverPasses = 100;
 
 export async function init(): Promise<void> {
   const isReady = phone.isPresent() && new Promise((done) => document.addEventListener('deviceready', done));
@@ -67,16 +69,22 @@ const bridgeServices: typeof launcher = {
 async function findLocalServer(): Promise<void> {
   const { localServer: server } = phone;
   if (!server || !isIOS() || state.UIWebView) return;
-  for (;;) {
-    const [port, token] = await Promise.all([server.port(), server.token()]);
-    if (port && token) {
-      console.log(`Local web server port = ${port}`);
-      Object.assign(localServer, { port, token });
-      return;
-    }
+  const keep = (name: 'port' | 'token', answer: Promise<number | string>): void =>
+    void answer.then(
+      (found) => Object.assign(localServer, { [name]: found }),
+      () => {}, // it is asked again
+    );
+  for (let pass = 0; pass < serverPasses; pass++) {
+    keep('port', server.port());
+    keep('token', server.token());
     console.log('WKWebVIew port not acquired, delaying pluginComplete');
     await new Promise((done) => setTimeout(done, serverDelay));
+    if (localServer.port && localServer.token) {
+      console.log(`Local web server port = ${localServer.port}`);
+      return;
+    }
   }
+  console.error('The phone has no web server: installed apps are out of reach');
 }
 
 /** Wires the controls of the launcher's page, as far as this launcher offers them. */
@@ -133,9 +141,13 @@ function begin(): void {
     setTimeout(() => AppMan.startApp(name), rootDelay);
   } else void showLauncher(!reconnects);
   updateAll();
-  const device = bridges['Device'] && phone.device.name();
-  void device?.then((name) => valueOf('connect-devicename') || fill('connect-devicename', name));
+  if (bridges['Device']) nameDevice().catch((error) => console.warn('The phone has no name:', error));
   if (reconnects) setTimeout(reconnect, reconnectDelay);
+}
+
+async function nameDevice(): Promise<void> {
+  const name = await phone.device.name();
+  if (!valueOf('connect-devicename')) fill('connect-devicename', name);
 }
 
 async function showLauncher(showsApps: boolean): Promise<void> {

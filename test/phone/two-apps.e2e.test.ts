@@ -60,7 +60,7 @@ describeOnPhone('two apps in the launcher', () => {
     await page.goto(origin);
     const complaints: string[] = [];
     page.on('console', (message) => message.type() === 'error' && complaints.push(message.text()));
-    await page.waitForFunction('globalThis.beaconDelegate');
+    await page.locator('#wrapper').waitFor();
 
     const region = { identifier: 'hut', uuid: 'u1' };
     const [first, second] = [await start(page, origin, 'Uno'), await start(page, origin, 'Due')];
@@ -79,6 +79,7 @@ describeOnPhone('two apps in the launcher', () => {
     await context.setGeolocation({ latitude: 46, longitude: 9 });
     for (const frame of [first, second]) await expect.poll(() => places(frame)).toContain(46);
 
+    await page.waitForFunction('globalThis.beaconDelegate');
     const enter = (): Promise<void> =>
       page.evaluate((place) => beaconDelegate['didEnterRegion']!({ region: place }), region);
     const entered = (frame: Frame): Promise<number> =>

@@ -106,7 +106,19 @@ async function installApp(params: Answer): Promise<unknown> {
 const profileKey = 'profile-data';
 const tokenKey = 'console-token';
 
-/** Without a profile the user is logged out. The token stays in the phone's key store alone, or nowhere. */
+/** The token stays in the phone's key store alone, since apps reach all others. One that refuses keeps nobody from logging in. */
+async function inKeyStore<T>(
+  ask: (keys: NonNullable<typeof phone.keys>) => Promise<T>,
+): Promise<T | undefined> {
+  try {
+    return phone.keys && (await ask(phone.keys));
+  } catch (error) {
+    console.warn('The key store has failed:', error);
+    return undefined;
+  }
+}
+
+/** Without a profile the user is logged out. */
 async function setProfileData(profile?: Profile, keep = false): Promise<void> {
   if (profile && LumAPI.loginData) profile.username = LumAPI.loginData.username;
   if (!profile) LumAPI.loginData = undefined;
@@ -114,10 +126,10 @@ async function setProfileData(profile?: Profile, keep = false): Promise<void> {
   if (profile && keep) {
     const { autk, ...others } = profile;
     localStorage.setItem(profileKey, JSON.stringify(others));
-    if (autk) await phone.keys?.set(tokenKey, autk);
+    if (autk) await inKeyStore((keys) => keys.set(tokenKey, autk));
   } else {
     localStorage.removeItem(profileKey);
-    await phone.keys?.remove(tokenKey);
+    await inKeyStore((keys) => keys.remove(tokenKey));
   }
 }
 
@@ -125,7 +137,7 @@ async function keptProfile(): Promise<Profile | undefined> {
   try {
     const profile = JSON.parse(localStorage.getItem(profileKey) ?? 'null') as Profile | null;
     if (!profile) return undefined;
-    const autk = await phone.keys?.get(tokenKey);
+    const autk = await inKeyStore((keys) => keys.get(tokenKey));
     return autk ? { ...profile, autk } : profile;
   } catch {
     return undefined;
@@ -134,7 +146,7 @@ async function keptProfile(): Promise<Profile | undefined> {
 
 /** Who has logged in for this time alone stays logged in. */
 async function recall(): Promise<void> {
-  state.profileData = (await keptProfile()) ?? state.profileData;
+  state.profileData ??= await keptProfile();
   const { lumLoginCmd, lumLogin } = state.config;
   // A launcher without a login of its own still has apps.
   if (!state.profileData && lumLoginCmd && !lumLogin) state.profileData = { username: 'username' };

@@ -124,13 +124,13 @@ export function wireAccount(setDeveloperMode: (isOn: boolean) => void): void {
     onTap('btn-recover-open', () => showPage('getpwd'));
     onTap('btn-recover', recover);
     onTap('recovery-close', closePopups);
-    onTap('logout-close', closePopups);
-    onTap('logout-confirm', () => {
-      closePopups();
-      return logOut();
-    });
   }
   offer('icon-logout', lumLogout);
+  onTap('logout-close', closePopups);
+  onTap('logout-confirm', () => {
+    closePopups();
+    return logOut();
+  });
   onTap('icon-logout', () => (state.isOffline ? openPopup('popup-confirmlogout') : logOut()));
   onTap('icon-refresh', () => LumAPI.refreshApps(true));
 

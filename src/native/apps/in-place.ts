@@ -1,7 +1,7 @@
 import { phone } from '../../web/phone/host.ts';
 import { loadInto, loadScript } from '../../web/load.ts';
 import type { AppDef } from './app.ts';
-import { findInstalled, startPage } from './install.ts';
+import { startPage } from './install.ts';
 
 /**
  * An app in the launcher's own page, where an iPhone's older web view shows it best: its start page is taken apart, and its
@@ -25,6 +25,9 @@ interface AppClient extends Partial<Place> {
 }
 const page = globalThis as unknown as { Client?: AppClient; Proxy: { runApplication?: unknown } };
 
+/** Apps ask whether they run on a server. Their start page gives these names no value, but its own script does not run here. */
+const serverNames = ['App', 'require', 'module', 'process'];
+
 /** Begins with the container, which holds the app's place in the meantime. */
 export function containerOf(app: AppDef): HTMLElement {
   const container = document.createElement('div');
@@ -33,12 +36,12 @@ export function containerOf(app: AppDef): HTMLElement {
   return container;
 }
 
-export async function startInPlace(app: AppDef, container: HTMLElement): Promise<void> {
-  const { url, version, dir, online } = app.record;
-  const installed = dir && !online ? await findInstalled(app.name) : undefined;
-  // The address of the data folder: "<folder>apps/<name>/" without its end.
-  const hive = installed?.address.replace(/apps\/[^/]+\/$/, '') ?? '';
-  const address = online ? url : `${hive}apps/${encodeURIComponent(app.name)}/${startPage}?${version}`;
+export async function startInPlace(app: AppDef, container: HTMLElement, folder: string): Promise<void> {
+  const { url, version, online } = app.record;
+  // The address of the data folder; nothing for an app that came with the launcher.
+  const hive = folder.replace(/apps\/[^/]+\/$/, '');
+  const address = online ? url : `${folder}${startPage}?${version}`;
+  for (const name of serverNames) if (!(name in globalThis)) Object.assign(globalThis, { [name]: undefined });
   if (online && !app.ide && !url.toLowerCase().includes('addsid')) {
     void phone.dialogs.alert('ERROR: addsid not specified in app url query string');
   }

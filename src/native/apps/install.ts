@@ -20,6 +20,9 @@ import { buildOf, type Build } from './install-decision.ts';
 /** The page with which a package starts, seen from its folder. */
 export const startPage = 'client/offlineLocal.html';
 
+/** Where the package lies that came with the launcher, seen from the launcher's page. */
+export const shippedFolder = (name: string): string => `apps/${encodeURIComponent(name)}/`;
+
 /** Tells inside a package which build it is: the stored list may be older than the files, if the swap was cut off. */
 const label = 'build.json';
 

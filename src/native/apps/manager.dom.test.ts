@@ -87,14 +87,43 @@ test('parameters wait for the first screen of an app that starts', async () => {
   await open('Club');
   received.length = 0;
   AppMan.handleOpenURL('club://Club?ride=7');
+  AppMan.startApp('Club'); // the launcher's own start comes a little later
   say('Club', { obj: 'device-test', id: 'tell' }); // the app speaks before its screen stands
   expect(ids()).not.toContain('Club onCommand');
   say('Club', { viewmsg: 'appStarted', params: {} });
-  expect(received.at(-1)).toMatchObject([
-    'Club',
-    { id: 'onCommand', content: { query: { ride: '7' } } },
-    origin,
-  ]);
+  const command = (ride: string) => ['Club', { id: 'onCommand', content: { query: { ride } } }, origin];
+  expect(received.at(-1)).toMatchObject(command('7'));
+
+  // An online app loads its page again, and the old one would take the parameters with it.
+  received.length = 0;
+  AppMan.handleOpenURL('club://Club?ride=8');
+  expect([received, stopped]).toEqual([[], ['Club']]);
+  say('Club', { viewmsg: 'appStarted', params: {} });
+  expect(received.at(-1)).toMatchObject(command('8'));
+});
+
+test('an app that is removed while it leaves does not come back to the list', async () => {
+  const list = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'apps-list' }));
+  AppMan.loadApps();
+  expect(list.children).toHaveLength(2);
+  await run('Club');
+  AppMan.deleteApp('Club');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([...list.children].map(({ id }) => id)).toEqual(['apps-Other']);
+  list.remove();
+});
+
+test('an app whose package is gone leaves the launcher free', async () => {
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const root = vi.fn(() => Promise.reject(new Error('NOT_FOUND_ERR')));
+  lend({ files: { root, addressOf: () => '' } });
+  AppMan.changeApps([{ name: 'Hike', url: '', installed: true, dir: 'file:///apps/Hike/' }], { isOwn: true });
+  AppMan.startApp('Hike');
+  await vi.advanceTimersByTimeAsync(0);
+  const app = AppMan.apps.get('Hike')!;
+  expect([app.run.at, app.record.installed, frameOf('Hike')]).toEqual(['off', false, null]);
+  expect(complaints).toHaveBeenCalledWith("Hike can't start:", new Error('its package is gone'));
+  complaints.mockRestore();
 });
 
 test('apps hear once that the phone sleeps and wakes up, and updates are asked for each time', async () => {

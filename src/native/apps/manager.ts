@@ -71,6 +71,7 @@ function changeApps(list: readonly unknown[], { reset = false, isOwn = false } =
 function deleteApp(name: string): void {
   const app = apps.get(name);
   if (!app) return;
+  app.record.visible = false; // a frame that leaves, or an installation that ends, draws the box again
   app.stop();
   removeBox(app);
   apps.delete(name);

@@ -7,7 +7,7 @@ import * as plugins from '../plugins/manager.ts';
 import { isIOS, state } from '../state.ts';
 import type { AppDef } from './app.ts';
 import { closeSockets, containerOf, startInPlace, tellEnd } from './in-place.ts';
-import { findInstalled, startPage } from './install.ts';
+import { findInstalled, shippedFolder, startPage } from './install.ts';
 import { emptyRecord } from './record.ts';
 
 /** Starting and stopping an app in a frame over the launcher's page. */
@@ -23,12 +23,13 @@ const goodbye = { root: 10, other: 700 };
 
 export function start(app: AppDef, params: AppDef['startParams']): void {
   if (app.run.at === 'leaving') app.run.finish();
-  app.startParams = params;
+  app.startParams = params ?? app.startParams; // a custom address may have come before the launcher's own start
   const { run } = app;
   if (run.at === 'starting' || run.at === 'running') {
     if (app.record.online && !app.isInPlace()) reload(app, run.frame as HTMLIFrameElement);
-    passParams(app);
+    else passParams(app);
   } else if (canStart(app)) (app.isInPlace() ? openHere : open)(app);
+  else app.startParams = undefined;
 }
 
 /** An online app needs the network, an offline one its package; while that is replaced, neither the old nor the new will do. */
@@ -41,21 +42,21 @@ function open(app: AppDef): void {
   frame.className = app.root ? 'app-ui root' : 'app-ui';
   frame.style.border = '0';
   app.run = { at: 'starting', frame };
-  addressOf(app).then(
-    (address) => {
-      if (app.run.at === 'off' || app.run.frame !== frame) return;
-      frame.src = address;
-      document.body.append(frame);
-      app.owner.redraw(app);
-      const { kick, online } = app.record;
-      if (kick && online && isIOS()) {
-        setTimeout(() => {
-          if (app.run.at === 'starting' && app.run.frame === frame) reload(app, frame);
-        }, kick);
-      }
-    },
-    (error) => console.error(`${app.name} can't start:`, error),
-  );
+  const show = (address: string): void => {
+    if (app.run.at === 'off' || app.run.frame !== frame) return;
+    frame.src = address;
+    document.body.append(frame);
+    app.owner.redraw(app);
+    const { kick, online } = app.record;
+    if (kick && online && isIOS()) {
+      setTimeout(() => {
+        if (app.run.at === 'starting' && app.run.frame === frame) reload(app, frame);
+      }, kick);
+    }
+  };
+  addressOf(app)
+    .then(show)
+    .catch((error) => abandon(app, frame, error));
 }
 
 /** Opens the app in the launcher's own page. */
@@ -63,19 +64,29 @@ function openHere(app: AppDef): void {
   const container = containerOf(app);
   app.run = { at: 'starting', frame: container };
   app.owner.redraw(app);
-  startInPlace(app, container).catch((error) => console.error(`${app.name} can't start:`, error));
+  folderOf(app)
+    .then((folder) => startInPlace(app, container, folder))
+    .catch((error) => abandon(app, container, error));
+}
+
+/** The next start may do better. */
+function abandon(app: AppDef, frame: HTMLElement, error: unknown): void {
+  console.error(`${app.name} can't start:`, error);
+  if (app.run.at !== 'starting' || app.run.frame !== frame) return;
+  app.run = { at: 'off' };
+  app.owner.redraw(app);
 }
 
 async function addressOf(app: AppDef): Promise<string> {
   if (app.record.online) return app.record.url;
-  const folder = (await installedFolder(app)) ?? `apps/${encodeURIComponent(app.name)}/`;
+  const folder = await folderOf(app);
   const token = localServer.token ? `&${localServer.token}` : '';
   return `${folder}${startPage}?${encodeURIComponent(app.record.version)}${token}`;
 }
 
-/** Nothing for the app that came with the launcher. The phone may have moved, or lost, what was installed. */
-async function installedFolder(app: AppDef): Promise<string | undefined> {
-  if (!app.record.dir) return undefined;
+/** Where the app's package is. The phone may have moved, or lost, what was installed. */
+async function folderOf(app: AppDef): Promise<string> {
+  if (app.record.online || !app.record.dir) return shippedFolder(app.name);
   let found: Awaited<ReturnType<typeof findInstalled>>;
   try {
     found = await findInstalled(app.name);
@@ -85,26 +96,23 @@ async function installedFolder(app: AppDef): Promise<string | undefined> {
       'The installed package is out of reach; the one that came with the launcher starts:',
       error,
     );
-    return undefined;
+    return shippedFolder(app.name);
   }
   if (found) app.record = { ...app.record, ...found.build, dir: found.address };
   else {
-    console.warn(`The package of ${app.name} is gone`);
     const { version, buildDate } = emptyRecord;
     app.record = { ...app.record, version, buildDate, dir: '', installed: app.root };
   }
   app.owner.save();
-  return found?.address;
+  if (!found && !app.root) throw new Error('its package is gone');
+  return found?.address ?? shippedFolder(app.name);
 }
 
-/** Only pages of the launcher's own origin can be told to reload; others begin anew, and get the parameters when they stand. */
+/** The app begins anew: what its page has opened goes, and the parameters wait for the next page's first screen. */
 function reload(app: AppDef, frame: HTMLIFrameElement): void {
-  try {
-    frame.contentWindow!.location.reload();
-  } catch {
-    app.run = { at: 'starting', frame };
-    frame.src = app.record.url;
-  }
+  if (app.run.at === 'running') plugins.stopApp(app);
+  app.run = { at: 'starting', frame };
+  frame.src = app.record.url;
 }
 
 function passParams(app: AppDef): void {

@@ -97,8 +97,8 @@ function run(name: string, request: PhoneRequest, params: unknown): void {
   if (!command) return answer(request, { error: bridge ? 'Method not found' : 'Plugin not found' });
   try {
     command(params ?? {}, request)?.then(
-      (result) => succeed(request, result),
-      (error: unknown) => answer(request, { error: textOf(error) }),
+      (result) => answerAnyhow(request, { result }),
+      (error: unknown) => answerAnyhow(request, { error: textOf(error) }),
     );
   } catch (error) {
     answer(request, { error: textOf(error) });
@@ -108,10 +108,10 @@ function run(name: string, request: PhoneRequest, params: unknown): void {
 const own = <T>(record: Readonly<Record<string, T>>, name: string): T | undefined =>
   Object.hasOwn(record, name) ? record[name] : undefined;
 
-/** A result that can't travel to the app is a failure that the app has to hear of. */
-function succeed(request: PhoneRequest, result: unknown): void {
+/** What can't travel to the app is a failure that the app has to hear of. */
+function answerAnyhow(request: PhoneRequest, outcome: object): void {
   try {
-    answer(request, { result });
+    answer(request, outcome);
   } catch (error) {
     answer(request, { error: textOf(error) });
   }

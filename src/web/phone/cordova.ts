@@ -6,7 +6,15 @@ import { isIPhone } from './platform.ts';
 import type { CommonServices } from './common-services.ts';
 import type { PhoneServices } from './services.ts';
 
-/** The hybrid host's plugins, which put themselves on the page's globals at device-ready. */
+/**
+ * The hybrid host's plugins, which put themselves on the page's globals at device-ready. Three are not in
+ * `phone/package.json`:
+ *
+ * - cordova-plugin-secure-storage-echo keeps the token of a console account. A launcher with such a login adds it; without it
+ *   the account's service has to do without the token at the next start.
+ * - cordova-plugin-customurlscheme lets addresses open the launcher, and through it an app. The club has no use for them.
+ * - cordova-plugin-app-preferences, behind the preferences, is refused by today's host.
+ */
 
 /** The global names that the plugins take; each is there from device-ready on, or not at all. */
 interface Plugins {
@@ -35,6 +43,7 @@ interface Plugins {
     failed: (error: unknown) => void,
     changed: (state: number) => void,
   ) => Media;
+  SecureStorage?: new (ok: () => void, fail: Fail, name: string) => SecureStorage;
   StatusBar?: {
     show(): void;
     hide(): void;
@@ -78,6 +87,11 @@ interface Preferences {
   fetch(ok: (value: unknown) => void, fail: Fail, key: string): void;
   store(ok: () => void, fail: Fail, key: string, value: unknown): void;
   show(ok: () => void, fail: Fail): void;
+}
+interface SecureStorage {
+  get(ok: (value: string) => void, fail: Fail, key: string): void;
+  set(ok: () => void, fail: Fail, key: string, value: string): void;
+  remove(ok: () => void, fail: Fail, key: string): void;
 }
 interface SqlPlace {
   name: string;
@@ -197,6 +211,26 @@ function redGreenBlue(color: string): number[] {
   return [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16));
 }
 
+function keysIn(Storage: NonNullable<Plugins['SecureStorage']>): NonNullable<PhoneHost['keys']> {
+  const opened = new Promise<SecureStorage>((resolve, reject) => {
+    const storage = new Storage(() => resolve(storage), reject, 'launcher');
+  });
+  return {
+    get: async (key) => {
+      const storage = await opened;
+      return new Promise((resolve) => storage.get(resolve, () => resolve(undefined), key)); // a missing one is an error
+    },
+    set: async (key, value) => {
+      const storage = await opened;
+      return new Promise((resolve, reject) => storage.set(resolve, reject, key, value));
+    },
+    remove: async (key) => {
+      const storage = await opened;
+      return new Promise((resolve, reject) => storage.remove(resolve, reject, key));
+    },
+  };
+}
+
 const sqlPlace = (name: string): SqlPlace => ({ name, location: 'default' });
 
 export const cordovaHost: Omit<PhoneHost, keyof CommonServices | keyof PhoneServices> = {
@@ -264,6 +298,9 @@ export const cordovaHost: Omit<PhoneHost, keyof CommonServices | keyof PhoneServ
           else reject(new Error(answer.status === timedOut ? 'timeout request error' : error));
         }),
       ),
+  },
+  get keys() {
+    return plugins.SecureStorage && keysIn(plugins.SecureStorage);
   },
   media: {
     open: (folder, path, onState, onError) =>

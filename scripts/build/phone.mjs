@@ -55,15 +55,16 @@ async function packageFiles() {
   await add('dist/www', 'client', (name) => notOnPhones.test(name) || name.startsWith('resources/'));
   await add('dist/www/resources', 'resources');
   await add('dist/server', 'server');
-  for (const name of files.keys()) if (isUnused(files, name)) files.delete(name);
+  const needsLibraries = asksForLibraries(files);
+  for (const name of files.keys()) {
+    const isUnused = library.test(name) && !needsLibraries;
+    if (isUnused || (/\.woff$/.test(name) && files.has(`${name}2`))) files.delete(name); // phones get letters in the newer form
+  }
   return new Map([...files].sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
-/** Outside libraries that no screen asks for, but for the map's, and letters that phones get in a newer form. */
-function isUnused(files, name) {
-  const library = /^client\/objects\/wrappers\/(?!map\/)/;
-  return (library.test(name) && !asksForLibraries(files)) || (/\.woff$/.test(name) && files.has(`${name}2`));
-}
+/** Outside libraries, which only some widgets need; the map's stays in any case. */
+const library = /^client\/objects\/wrappers\/(?!map\/)/;
 
 /** The list that names their scripts comes into the app's code with the first screen that has such a widget. */
 const asksForLibraries = (files) =>

@@ -28,6 +28,8 @@ export class AppDef implements HostedApp {
   readonly name: string;
   record: AppRecord = emptyRecord;
   installing: Installing = { at: 'rest' };
+  /** Ends with the last installation, however that went. */
+  lastInstall = Promise.resolve();
   run: AppRun = { at: 'off' };
   /** Its session, as it has told with its first screen. */
   sid?: string | undefined;
@@ -66,7 +68,7 @@ export class AppDef implements HostedApp {
     const isWanted = at !== 'work' && mustInstall(before, after, { isStored, hasFailed: at === 'failed' });
     // Until a new package lies in its place, the record tells of the old one.
     this.record = isWanted || at === 'work' ? { ...after, ...buildOf(before), installing: false } : after;
-    if (isWanted && !isGivenUp(this.name, after)) void runInstall(this, buildOf(after));
+    if (isWanted && !isGivenUp(this.name, after)) this.lastInstall = runInstall(this, buildOf(after));
   }
 
   /** The entry in the stored list; nothing for apps that don't belong there. */

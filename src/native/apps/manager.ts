@@ -77,7 +77,9 @@ function deleteApp(name: string): void {
   apps.delete(name);
   saveApps();
   if (!app.record.online) {
-    uninstall(name).catch((error) => console.warn(`${name} was not removed whole:`, error));
+    app.lastInstall
+      .then(() => (apps.has(name) ? undefined : uninstall(name))) // a list may have brought it back
+      .catch((error) => console.warn(`${name} was not removed whole:`, error));
   }
 }
 

@@ -11,6 +11,8 @@ import { completeServer, getDeviceType, withPort } from './addresses.ts';
 /** The phone as a preview of the design environment, which starts and stops on it the app that is being edited. */
 
 interface Socket {
+  /** It is connected, or still tries to be. */
+  readonly active: boolean;
   emit(name: string, content: unknown): unknown;
   on(name: string, listener: (content?: any) => void): unknown;
   io: { on(name: 'reconnect_failed', listener: () => void): unknown };
@@ -97,6 +99,7 @@ export async function openConnection(): Promise<void> {
   });
   opened.on('veltError', ({ msg }: { msg?: unknown } = {}) => end(msg));
   opened.on('error', end);
+  opened.on('connect_error', () => opened.active || end()); // refused for good
   opened.on('disconnect', () => end());
   opened.io.on('reconnect_failed', () => end());
 }

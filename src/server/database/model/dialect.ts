@@ -82,6 +82,8 @@ export interface Dialect {
 
   /** A change of the schema ends the open transaction, and can't be rolled back. */
   readonly keepsSchemaChanges?: boolean;
+  /** Behind a statement that fails, a transaction refuses all others. */
+  readonly failuresSpoil?: boolean;
   /** A part of a transaction that can be undone alone. Products that don't let go of savepoints have no `release`. */
   readonly savepoints: {
     set(this: void, name: string): string;

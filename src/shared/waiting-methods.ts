@@ -93,3 +93,17 @@ export function invoke(self: object, hook: string, args: unknown[], done: Resume
   if (isWaiting(result)) run(result, done);
   else done(result);
 }
+
+/** Runs a hook, whichever way it is written, and waits for its end if it waits. One that is done at once costs no turn. */
+export function* raise(self: object, hook: string, ...args: unknown[]): Waiting<any> {
+  let outcome: Parameters<Resumer<any>> | undefined;
+  let resume: Resumer<any> | undefined;
+  invoke(self, hook, args, (...answer) => {
+    if (resume) resume(...answer);
+    else outcome = answer;
+  });
+  if (!outcome) return yield* wait<any>((whenDone) => (resume = whenDone));
+  const [result, error] = outcome;
+  if (error) throw error;
+  return result ?? undefined;
+}

@@ -1,6 +1,6 @@
-import { wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import type { Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
-import { invoke } from '../../shared/waiting-methods.ts';
+import { invoke, raise } from '../../shared/waiting-methods.ts';
 import { later } from '../core/process/turns.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { Row } from '../database/model/query.ts';
@@ -23,18 +23,8 @@ export interface AddOptions {
 
 type HookName = Extract<keyof AnyMap, `${'before' | 'after' | 'on'}${string}`>;
 
-/** Runs a hook and waits for its end if it waits. One that is done at once costs no turn. */
-export function* hook<T>(map: AnyMap, name: HookName, ...args: unknown[]): Waiting<T | undefined> {
-  let outcome: { result?: T | null | undefined; error?: unknown } | undefined;
-  let resume: Resumer<T> | undefined;
-  invoke(map, name, args, (result, error) => {
-    if (resume) resume(result, error);
-    else outcome = { result, error };
-  });
-  if (!outcome) return yield* wait<T>((whenDone) => (resume = whenDone));
-  if (outcome.error) throw outcome.error;
-  return outcome.result ?? undefined;
-}
+/** Runs a hook of a data map and waits for its end if it waits. */
+export const hook: <T>(map: AnyMap, name: HookName, ...args: unknown[]) => Waiting<T | undefined> = raise;
 
 // ---- In and out ----
 

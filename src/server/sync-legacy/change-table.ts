@@ -1,4 +1,5 @@
-import { currentFlow, inFlow, type Waiting } from '../../shared/coroutine.ts';
+import type { Waiting } from '../../shared/coroutine.ts';
+import { allOrNothing } from '../core/all-or-nothing.ts';
 import { compareValues } from '../core/locale/compare.ts';
 import { DataTypes } from '../core/locale/datatypes.ts';
 import { classNameOf } from '../core/namespace.ts';
@@ -62,27 +63,6 @@ const columns: RowSchema = {
 function* read(store: Database, sql: string): Generator<unknown, Row[], any> {
   const result = yield* store.runSQL(sql, true);
   return result.rows.map((_, i) => store.getRow(result, i, columns));
-}
-
-/** Does all of the work or nothing of it: in a transaction of its own, or as a part of the caller's. */
-export function* whole<T>(store: Database, work: () => Waiting<T>): Generator<unknown, T, any> {
-  return yield* inFlow({ within: currentFlow() }, steps());
-  function* steps(): Generator<unknown, T, any> {
-    const isOwn = yield* store.beginTransaction();
-    let result: T;
-    try {
-      result = yield* work();
-    } catch (error) {
-      try {
-        if (isOwn) yield* store.rollbackTransaction();
-      } catch {
-        // The first error says what went wrong.
-      }
-      throw error;
-    }
-    if (isOwn) yield* store.commitTransaction();
-    return result;
-  }
 }
 
 // ---- The table ----
@@ -227,7 +207,7 @@ export interface Outbox {
 
 /** Reads in a transaction: what others have not committed yet is seen outside of one, and may never come to be. */
 export const readOutbox = (service: SyncVessany, store: Database, withChanges: boolean): Waiting<Outbox> =>
-  whole(store, function* () {
+  allOrNothing(store, function* () {
     const bookmark = yield* readBookmark(store);
     const changes = withChanges ? yield* readChanges(service, store) : '';
     const last = (yield* read(store, statements.last))[0]!['ID'] as number;

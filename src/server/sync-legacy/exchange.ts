@@ -1,10 +1,11 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { allOrNothing } from '../core/all-or-nothing.ts';
 import { htmlDecode } from '../core/text/html.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Database } from '../database/database.ts';
 import type { Row } from '../database/model/query.ts';
 import type { FS } from '../fs/fs.ts';
-import { moveOn, readOutbox, whole, type Outbox } from './change-table.ts';
+import { moveOn, readOutbox, type Outbox } from './change-table.ts';
 import { faultOf, numberIn, partOf, recordsIn, serverFault, textIn } from './reply.ts';
 import { exchangeRequest } from './request.ts';
 import type { SyncVessany } from './service.ts';
@@ -158,7 +159,7 @@ function* round(service: SyncVessany, store: Database): Generator<unknown, Outco
     service.aborted = true;
     return 'refused';
   }
-  const good = yield* whole(store, () => take(service, store, part, outbox));
+  const good = yield* allOrNothing(store, () => take(service, store, part, outbox));
   tell(app, `End synchronization. Server MaxID=${textIn(part['maxid'])}`);
   if (!service.completed)
     tell(app, 'Synchronization is not yet completed. Running again.', { Aborted: service.aborted });

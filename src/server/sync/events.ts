@@ -1,18 +1,14 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { raise } from '../../shared/waiting-methods.ts';
 import type { SyncConnectOutcome, SyncConnectParams } from '../../shared/wire/sync-envelope.ts';
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
-import { hook } from '../datamap/rows.ts';
 import type { Sync } from './channel.ts';
 
 /** What happens to the connection, told to the channel's own hooks and then to each plugin, one after the other. */
 
 /** Runs a hook of the channel or a plugin, and waits for its end if it waits. */
-export const ask = hook as unknown as (
-  owner: object,
-  name: string,
-  ...args: unknown[]
-) => Generator<unknown, unknown, any>;
+export const ask: (owner: object, name: string, ...args: unknown[]) => Waiting<unknown> = raise;
 
 /** What a hook does with the parameters counts, also when it fails later. */
 export function* beforeConnect(sync: Sync, params: SyncConnectParams): Waiting<void> {

@@ -1,6 +1,6 @@
+import { allOrNothing } from '../../core/all-or-nothing.ts';
 import type { Database } from '../database.ts';
 import type { SchemaJson, SqlCommand, TableJson } from '../model/schema.ts';
-import { runWhole } from './run-whole.ts';
 import { stagesBetween } from './stages.ts';
 import { foreignKeyName } from './statements.ts';
 
@@ -32,7 +32,7 @@ export function* goByStages(db: Database, stored: SchemaJson): Generator<unknown
 function* note(db: Database, schema: SchemaJson): Generator<unknown, void, any> {
   const list: SqlCommand[] = [];
   db.saveZSchema(list, schema);
-  if (db.zSchemaExists) yield* runWhole(db, list);
+  if (db.zSchemaExists) yield* allOrNothing(db, () => db.executeCommands(list));
   else yield* db.executeCommands(list);
   db.zSchemaExists = true;
 }

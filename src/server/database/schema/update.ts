@@ -1,10 +1,10 @@
+import { allOrNothing } from '../../core/all-or-nothing.ts';
 import type { Database } from '../database.ts';
 import type { SchemaJson, SqlCommand } from '../model/schema.ts';
 import { columnOf } from '../sql/rows.ts';
 import { goByStages } from './by-stages.ts';
 import { schemaDriverOf } from './driver.ts';
 import { planUpdate } from './plan.ts';
-import { runWhole } from './run-whole.ts';
 
 /** Brings the database to the schema that its class has, from the one that table z_schema keeps. */
 export function* updateSchema(db: Database): Generator<unknown, void, any> {
@@ -16,7 +16,7 @@ export function* updateSchema(db: Database): Generator<unknown, void, any> {
     if (!list.length) return;
     if (db.dialect.keepsSchemaChanges) return yield* goByStages(db, stored);
     db.saveZSchema(list, db.schema);
-    yield* runWhole(db, list);
+    yield* allOrNothing(db, () => db.executeCommands(list));
   } catch (error) {
     const { message, stack = '' } = error as Error;
     const analytics = db.app?.analytics;
@@ -59,7 +59,7 @@ export function* resetSchema(db: Database): Generator<unknown, void, any> {
   }));
   const list = [...planUpdate(db, ddl, {}, { tables: found }), ...planUpdate(db, ddl, db.schema, {})];
   db.saveZSchema(list, db.schema);
-  yield* runWhole(db, list);
+  yield* allOrNothing(db, () => db.executeCommands(list));
   // The tables of stored messages went with the others.
   delete (db.app.sync as { tableChecked?: object } | undefined)?.tableChecked;
 }

@@ -1,5 +1,6 @@
-import { inFlow, type Waiting } from '../../../shared/coroutine.ts';
+import type { Waiting } from '../../../shared/coroutine.ts';
 import { isRecord } from '../../../shared/record.ts';
+import { allOrNothing } from '../../core/all-or-nothing.ts';
 import { getClassByName } from '../../core/namespace.ts';
 import { later } from '../../core/process/turns.ts';
 import type { Session } from '../../core/session/session.ts';
@@ -168,7 +169,7 @@ export class Resync {
     const start = Date.now();
     plugin.onProgress({ class: className, step, total });
     const isWhole = page.length !== sync.maxMessages || page.partial === false;
-    const saved = yield* inTransaction(store, () => saveRows(last.class, store, page));
+    const saved = yield* allOrNothing(store, () => saveRows(last.class, store, page));
     if (isWhole) yield* this.#removeOldRows(last.class, saved);
     else for (const dna of saved) this.#seen?.rows.add(dna);
     const next = isWhole ? undefined : saved.at(-1);
@@ -228,26 +229,6 @@ function documentOf(app: Session, className: string): Document {
   const documentClass = getClassByName(className) as DocumentClass | undefined;
   if (!documentClass) throw new Error(`class ${className} not found`);
   return new documentClass(app);
-}
-
-function* inTransaction<T>(store: Database, work: () => Waiting<T>): Generator<unknown, T, any> {
-  return yield* inFlow({}, whole());
-  function* whole(): Generator<unknown, T, any> {
-    yield* store.beginTransaction();
-    let result: T;
-    try {
-      result = yield* work();
-    } catch (error) {
-      try {
-        yield* store.rollbackTransaction();
-      } catch {
-        // The first error says what went wrong.
-      }
-      throw error;
-    }
-    yield* store.commitTransaction();
-    return result;
-  }
 }
 
 const levelsOf = (level: DocumentSchema | undefined): DocumentSchema[] =>

@@ -1,5 +1,6 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { HttpRequestOptions, HttpResponse } from '../../../shared/files/contract.ts';
+import { raise } from '../../../shared/waiting-methods.ts';
 import { classDT, type DataType } from '../../core/locale/datatypes.ts';
 import { getClassByName, publish } from '../../core/namespace.ts';
 import type { Session } from '../../core/session/session.ts';
@@ -10,7 +11,6 @@ import type { DocumentGateway } from '../../documents/gateway.ts';
 import type { Attribute, JsonOptions, Replacer } from '../../documents/json-write.ts';
 import { isCollection, isDocument } from '../../documents/kinds.ts';
 import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from '../../documents/types.ts';
-import { raise } from '../hooks.ts';
 import * as calls from './calls.ts';
 import * as loads from './loads.ts';
 import * as saves from './saves.ts';

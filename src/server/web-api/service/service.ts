@@ -1,4 +1,5 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
+import { raise } from '../../../shared/waiting-methods.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
 import { publish } from '../../core/namespace.ts';
 import { log } from '../../core/process/log.ts';
@@ -11,7 +12,6 @@ import type { Document } from '../../documents/document.ts';
 import { newFromJson } from '../../documents/json-read.ts';
 import type { Attribute, JsonOptions } from '../../documents/json-write.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
-import { raise } from '../hooks.ts';
 import { parseAddress, type ApiAddress } from './address.ts';
 import * as answers from './answer.ts';
 import { errorTypes, Refusal, type ErrorType } from './errors.ts';

@@ -49,8 +49,10 @@ const inProcess = (text: string): Date | null =>
 
 /** A point in time from a database that keeps them in UTC, without saying so in the text. */
 export function readInUTC(value: unknown): Date | null {
-  if (value instanceof Date) return value;
-  const text = String(value).replace(' ', 'T');
+  if (value instanceof Date) return new Date(value); // it may be changed in place, and others may read the same result
+  const text = String(value)
+    .replace(' ', 'T')
+    .replace(/T.*[+-]\d\d$/, '$&:00');
   return validOrNull(new Date(/T.*(Z|[+-]\d\d:?\d\d)$/.test(text) ? text : `${text.slice(0, 23)}Z`));
 }
 

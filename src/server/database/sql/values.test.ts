@@ -66,6 +66,11 @@ test.each(readings)('%o read as %s is %o', (value, datatype, result) => {
   expect(db.convertValue(value, datatype)).toEqual(result);
 });
 
+test.each(['2024-05-01 22:00:00', '2024-05-01T22:00:00.000Z', '2024-05-02 00:00:00+02'])(
+  'a connector tells a moment as %s, which is in UTC unless it names a zone',
+  (text) => expect(postgres.convertValue(text, 'dt')).toEqual(new Date('2024-05-01T22:00:00Z')),
+);
+
 test('without a session a day begins where the process is', () => {
   expect(new Database().convertValue('2024-05-01', 'da')).toEqual(new Date(2024, 4, 1));
 });

@@ -33,6 +33,9 @@ const integerOf = (length: number): string => {
   return length < 10 ? 'int' : 'bigint';
 };
 
+/** A "text" ends at 65,535 bytes, and a character takes up to four. */
+const textFor = (length: number): string => (length < 16_384 ? 'text' : 'longtext');
+
 function dataType(db: DdlContext, field: FieldType): string {
   const length = fieldLength(field);
   switch (field.datatype) {
@@ -44,9 +47,9 @@ function dataType(db: DdlContext, field: FieldType): string {
       return `decimal(${length},${fieldScale(field)})`;
     case 'vc':
       if (!length) return 'varchar(255)'; // an index takes no longer ones
-      return length < 255 ? `varchar(${length})` : 'text';
+      return length < 255 ? `varchar(${length})` : textFor(length);
     case 'j':
-      return length && length < 255 ? `varchar(${length})` : 'text';
+      return length && length < 255 ? `varchar(${length})` : textFor(length || Infinity);
     case 'c':
       return `char(${length || 1})`;
     case 'id':

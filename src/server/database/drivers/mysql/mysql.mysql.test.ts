@@ -72,7 +72,8 @@ describeOnMySQL('on MariaDB', () => {
         [{ datatype: 'id' }, '6f9619ff-8b86-4011-b42d-00c04fc964ff'],
         [{ datatype: 'bl' }, new Uint8Array([0, 1, 39, 92, 255])],
         [{ datatype: 'j' }, { a: [1, "it's", null] }],
-        [{ datatype: 'j' }, 'text'],
+        [{ datatype: 'j' }, 'text'.repeat(20_000)],
+        [{ datatype: 'vc', maxlen: 70_000 }, 'è'.repeat(70_000)],
       ];
       const fields = values.map(([type], i) => field(`V${i}`, type));
       const db = open(schemaOf(table('Valori', fields)));
@@ -100,7 +101,7 @@ describeOnMySQL('on MariaDB', () => {
           .getColumnsDefByResult(result)
           .map(({ datatype }) => datatype)
           .join(),
-      ).toBe('i,i,f,d,vc,cl,i,da,ti,dt,vc,bl,cl,cl');
+      ).toBe('i,i,f,d,vc,cl,i,da,ti,dt,vc,bl,cl,cl,cl');
     });
 
     test('a counter comes into a table with rows, as its key or beside it', async () => {

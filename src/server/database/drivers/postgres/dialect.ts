@@ -1,6 +1,7 @@
 import type { Dialect } from '../../model/dialect.ts';
 import { functionTable } from '../../sql/functions.ts';
 import { quoteString } from '../../sql/names.ts';
+import { readInUTC } from '../../sql/rows.ts';
 import { limitedPage, standardDialect } from '../../sql/standard.ts';
 import { keywords } from './keywords.ts';
 
@@ -78,7 +79,8 @@ export const dialect: Dialect = {
   defaultSchema: 'public',
   foldsCase: (name) => name.toLowerCase() !== name,
   hasBooleans: true,
-  readers: { j: (value) => value }, // the client has parsed it
+  // The client gives dates and parsed JSON; from a connector dates come as texts.
+  readers: { dt: readInUTC, j: (value) => value },
   placeholder: (place) => `$${place}`,
   numberedPlaceholders: true,
   equalityCasts: { f: '::text::numeric' }, // a real 0.1 equals no decimal 0.1, and without the text it is rounded

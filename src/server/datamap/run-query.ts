@@ -79,7 +79,9 @@ function hasOwnValues({ schema }: AnyMap): boolean {
 export function* countRows(map: AnyMap, query: MapQuery): Waiting<number> {
   if (!query) throw new Error('Unable to load data without query');
   const store = storeOf(map);
-  const { sql, parameters } = composed(store, query);
+  // Some databases take no order inside brackets, unless it decides which rows there are.
+  const isWhole = typeof query === 'object' && query.type === 's' && !query.top && !query.offset;
+  const { sql, parameters } = composed(store, isWhole ? { ...query, order: [] } : query);
   const result = yield* store.executeSQL(`select count(*) as count from (${sql}) a`, true, parameters);
   const { count } = store.getRow(result, 0, { columns: { count: { datatype: 'i' } } });
   return count as number;

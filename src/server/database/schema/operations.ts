@@ -110,8 +110,7 @@ const operations = {
     this: Database,
     { schema, view }: { schema?: string | undefined; view: string },
   ): Waiting<ImportedField[]> {
-    const rows = yield* read(this, schemaDriverOf(this).catalog.fields, schema, view);
-    return rows.map((row) => importedField(this, row));
+    return yield* this.importTableFields({ schema, table: view });
   },
   *importTableFKs(this: Database, { schema, table }: TableOptions): Waiting<ImportedForeignKey[]> {
     return importedForeignKeys(yield* read(this, schemaDriverOf(this).catalog.foreignKeys, schema, table));

@@ -201,7 +201,7 @@ describeOnMySQL('on MariaDB', () => {
         `create table Fatture (Numero int auto_increment primary key, Importo decimal(8,0) not null default 5,
           Nota varchar(20) default 'it''s', Socio char(24), constraint FK foreign key (Socio) references Soci (Codice) on delete set null)`,
       );
-      await write(db, 'create view Conti2 as select Importo from Fatture');
+      await write(db, 'create view Conti2 as select Importo, Socio from Fatture');
       expect(await outcome(db.importSchema({ tables: ['Fatture'], views: ['Conti2'] }))).toMatchObject({
         tables: [
           {
@@ -224,7 +224,15 @@ describeOnMySQL('on MariaDB', () => {
             indexes: [{ name: 'FK' }],
           },
         ],
-        views: [{ name: 'Conti2', fields: [{ name: 'Importo', dataType: 'd' }] }],
+        views: [
+          {
+            name: 'Conti2',
+            fields: [
+              { name: 'Importo', dataType: 'd' },
+              { name: 'Socio', defaultValue: null },
+            ],
+          },
+        ],
       });
     });
   });

@@ -7,7 +7,17 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import { getClassByName, publish } from '../../core/namespace.ts';
 import { state } from '../../core/process/state.ts';
 import { Session } from '../../core/session/session.ts';
-import { instant, flag, id, integer, key, refersTo, table, text } from '../../database/schema/declare.ts';
+import {
+  instant,
+  flag,
+  id,
+  integer,
+  key,
+  refersTo,
+  table,
+  text,
+  type Column,
+} from '../../database/schema/declare.ts';
 import { documentsOf } from '../../documents/define.ts';
 import '../../documents/register.ts';
 import { NodeDriver } from '../../fs/node/node-driver.ts';
@@ -19,6 +29,7 @@ const Ordini = table(1, 'Ordini', {
   Cliente: text(2),
   Quando: instant(3),
   Pagato: flag(4),
+  Misure: { number: 5, datatype: 'j' } as Column<number[]>,
 });
 const Righe = table(2, 'Righe', {
   ID: id(1, key),
@@ -185,6 +196,7 @@ test('the older servers get a tree at once, with their own names and values', as
   answers.set('POST', [200, '7', 'text/plain']);
   const doc = order(['sella', 'M'], ['lavaggio', 'S']);
   doc.Pagato = true;
+  doc.Misure = [1];
   doc.Servizi.add(doc.Merce.rows[0]!.clone()); // it stands in both lists
   expect([await outcome(doc.save()), doc.ID, doc.Merce.rows[0]!.IDOrdine]).toEqual([true, 7, 7]);
   const [sent] = seen();
@@ -192,6 +204,7 @@ test('the older servers get a tree at once, with their own names and values', as
     Cliente: 'Ada',
     Quando: '2024-05-01 12:00:00',
     Pagato: 1,
+    Misure: '[1]',
     Riga: [
       { ID: 'sella/1', Articolo: 'sella', Tipo: 'M' },
       { ID: 'lavaggio/1', Articolo: 'lavaggio', Tipo: 'S' },
@@ -206,15 +219,15 @@ test('the older servers get a tree at once, with their own names and values', as
     200,
     {
       Ordine: [
-        { ID: 7, Pagato: 1, do_x: 1, Riga: [{ ID: 'a' }] },
+        { ID: 7, Pagato: 1, Misure: '[1]', do_x: 1, Riga: [{ ID: 'a' }] },
         { ID: 8, Pagato: true },
       ],
     },
   ]);
   const found = await outcome(Ordine.loadCollection(app, { Cliente: 'A&B' }, { maxRows: 50, childLevel: 1 }));
-  expect(found.rows.map((one) => [one!.Pagato, one!.Merce.length])).toEqual([
-    [true, 1],
-    [false, 0],
+  expect(found.rows.map((one) => [one!.Pagato, one!.Misure, one!.Merce.length])).toEqual([
+    [true, [1], 1],
+    [false, undefined, 0],
   ]);
   await outcome(Ordine.loadCollection(app));
   expect(seen()).toEqual(['GET /Shop/Ordine?Cliente=A%26B&$top=50', 'GET /Shop/Ordine?ID=.']);

@@ -113,6 +113,7 @@ export class WebApiVessany extends WebApiEndpoint {
     if (isNothing(value)) return null;
     const { datatype, maxlength } = kind;
     if (datatype === 'b') return value === 1;
+    if (datatype === 'j') return this.app.locale.convertValue(value, { dstDT: 'j' }); // it comes as it was sent
     if (datatype === 'id' && maxlength === 20 && String(value).length === 36)
       return UID36ToUID20(String(value));
     return super.convertValueFromJSON(value, kind);

@@ -13,7 +13,7 @@ import {
   text,
   type Column,
 } from '../../database/schema/declare.ts';
-import { documentsOf } from '../../documents/define.ts';
+import { documentsOf, holds } from '../../documents/define.ts';
 import { Document } from '../../documents/document.ts';
 import '../../documents/register.ts';
 import '../register.ts';
@@ -30,7 +30,14 @@ const Gare = table(1, 'Gare', {
   Stato: text(7, oneOf(states)),
   Aperta: flag(8),
 });
-class Gara extends documentsOf('DBRaces')(Gare, { services: ['webAPI'], webApiReadAllowed: true }) {}
+/** Nobody outside knows of them. */
+class Giudice extends documentsOf('DBRaces')(null, { derived: { Nome: text } }) {}
+publish('Races.Giudice', Giudice);
+class Gara extends documentsOf('DBRaces')(Gare, {
+  services: ['webAPI'],
+  webApiReadAllowed: true,
+  derived: { Arbitro: holds(() => Giudice) },
+}) {}
 publish('Races.Gara', Gara);
 
 const app = new Session('pure');
@@ -117,6 +124,12 @@ test('values have other forms outside', () => {
     undefined,
     undefined,
   ]);
+});
+
+test('no document of a class that is not published comes in as a value', () => {
+  const made = service();
+  made.request.body = { Nome: 'x', Arbitro: { Nome: 'y' } };
+  expect(() => made.validateDocument()).toThrow('notAllowedMethod');
 });
 
 test('a class of documents takes only a service as its service', () => {

@@ -197,8 +197,10 @@ export function readAttribute(
     attribute.value = first === service.appName && rest.length ? rest.join('.') : [first, ...rest].join('.');
     checkWriting(service, String(attribute.value));
   } else if (name.startsWith('@')) attribute.name = '';
-  else if (property) attribute.value = service.convertValueFromJSON(value, property) ?? null;
-  else if (collection) {
+  else if (property) {
+    if (property.objectType && value) checkWriting(service, property.objectType);
+    attribute.value = service.convertValueFromJSON(value, property) ?? null;
+  } else if (collection) {
     // Nothing in its place would count as an empty list, and its documents would be deleted.
     if (!Array.isArray(value)) throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
     checkWriting(service, collection.contentType);

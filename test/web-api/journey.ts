@@ -212,6 +212,7 @@ export function describeWebApi(): void {
       ['GET Autore?$select=Nulla', 400, 7, 'Nulla'],
       ['GET Autore?$orderby=length(Nome)', 501, -3, 'length'],
       ['GET Autore?$top=-1', 400, 17, '$top'],
+      [`GET Autore?$skip=${1e20}`, 400, 17, '$skip'],
       ['GET Autore?$count=TRUE', 400, 17, '$count'],
       ['GET Autore?$expand=Libri', 501, -3, '$expand'],
       ['GET Autore?childlevel=1', 400, 16, 'childlevel'],

@@ -162,6 +162,15 @@ test('after a failure in the middle the rest stays changed, and is saved later',
   expect([await outcome(nameless.save()), seen()]).toEqual([false, []]); // it would delete them all
 });
 
+test.each([undefined, 'WebApiVessany'])('a new child that is gone again never leaves: %s', async (type) => {
+  use(type);
+  const doc = order(['sella', 'M'], ['luce', 'M']);
+  doc.Merce.rows[0]!.deleted = true;
+  expect([await outcome(doc.save()), doc.Merce.length]).toEqual([true, 1]);
+  const sent = seen().join();
+  expect([sent.includes('luce'), sent.includes('sella')]).toEqual([true, false]);
+});
+
 test.each<[string, [number, unknown?, string?], string]>([
   ['a text', [404, 'Not found', 'text/plain'], 'Not found'],
   ['a record', [400, { reason: 'x' }], '{"reason":"x"}'],

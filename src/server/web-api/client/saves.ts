@@ -9,12 +9,21 @@ export type Phase = 'inserted' | 'updated' | 'deleted';
 
 export function* save(endpoint: WebApiEndpoint, doc: Document, given: SaveOptions): Waiting<boolean> {
   const options = { ...given, childLevel: given.childLevel ?? allLevels };
+  forgetUnsaved(doc, options.childLevel);
   if (doc.inserted && !doc.deleted && endpoint.supportsHierarchyInsert)
     return yield* endpoint.saveDocument(doc, options);
   for (const phase of ['inserted', 'updated', 'deleted'] as const) {
     if (!(yield* endpoint.doSavePhase(doc, options, phase))) return false;
   }
   return true;
+}
+
+/** New children that are gone again: the server would get them with the tree, and nothing would take them away. */
+function forgetUnsaved(doc: Document, childLevel: number): void {
+  for (const child of childLevel > 0 ? doc.loadChildsToSave() : []) {
+    if (child.inserted && child.deleted) child.collection?.remove(child);
+    else forgetUnsaved(child, childLevel - 1);
+  }
 }
 
 /** One phase for a document and its children: parents give their children keys, and must not leave before them. */

@@ -153,7 +153,7 @@ export function readOrder(service: WebApiService, list: string): void {
 
 export function readCount(option: string, text: string): number {
   const count = Number.parseInt(text, 10);
-  if (!(count >= 0)) throw new Refusal(400, 'badValueOption', option, text);
+  if (!Number.isSafeInteger(count) || count < 0) throw new Refusal(400, 'badValueOption', option, text);
   return count;
 }
 

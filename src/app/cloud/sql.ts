@@ -5,13 +5,16 @@ import { whole } from '../../server/documents/transaction.ts';
 
 export const databaseOf = (app: Session): Database => app.getDefaultInstance('DBCorvalle') as Database;
 
+/** What changes rows waits for the end of others' transactions, or it would be undone with them. */
+const changesRows = /\b(insert into|update|delete from)\b/i;
+
 /** Runs a statement of PostgreSQL on the session's connection, inside its transaction when there is one. */
 export function* sql<R = unknown>(
   app: Session,
   text: string,
   ...parameters: unknown[]
 ): Generator<unknown, R[], any> {
-  return (yield* databaseOf(app).runSQL(text, true, parameters)).rows as R[];
+  return (yield* databaseOf(app).runSQL(text, !changesRows.test(text), parameters)).rows as R[];
 }
 
 /** Stores what the work does as a whole; nothing of it when it fails or answers false. */

@@ -1,6 +1,6 @@
 import { settled } from '../../../shared/coroutine.ts';
 import type { Database } from '../database.ts';
-import type { SqlClient, SqlResult } from '../model/dialect.ts';
+import type { SqlResult } from '../model/dialect.ts';
 import { open } from './connection.ts';
 import { rowsText, traceFailure, traceQuery, traceResult } from './trace.ts';
 import { isHeld, outsideOthers } from './transaction.ts';
@@ -44,11 +44,8 @@ function* runOnce(
   let result: SqlResult;
   try {
     const client = yield* open(db);
-    const isGuest = readOnly && db.dialect.failuresSpoil && isHeld(db);
-    const answer = isGuest
-      ? runAsGuest(db, client, sql, parameters)
-      : db._executeSQL(client, sql, readOnly, parameters);
-    result = yield* settled(answer);
+    const runner = (isHeld(db) && client.forGuests) || client;
+    result = yield* settled(db._executeSQL(runner, sql, readOnly, parameters));
   } catch (error) {
     db.handleAutoClose(-1);
     if (record) db.log(error, record);
@@ -73,26 +70,6 @@ function* runOnce(
     });
   }
   return result;
-}
-
-/**
- * Runs a read in the connection of somebody else's transaction, which must not suffer when it fails. All is given to the
- * client at once, so that nothing of the transaction's own comes behind the savepoint.
- */
-function runAsGuest(
-  db: Database,
-  client: SqlClient,
-  sql: string,
-  parameters: readonly unknown[],
-): Promise<SqlResult> {
-  const { set, undo, release } = db.dialect.savepoints;
-  // These fail only in a transaction that is over, or spoiled already; then the read's own outcome tells what to do.
-  const say = (command = ''): void => void (command && client.run(command, [], false).catch(() => {}));
-  say(set('guest'));
-  const answer = db._executeSQL(client, sql, true, parameters);
-  say(undo('guest'));
-  say(release?.('guest'));
-  return answer;
 }
 
 export function* executeSQL(

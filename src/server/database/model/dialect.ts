@@ -82,8 +82,6 @@ export interface Dialect {
 
   /** A change of the schema ends the open transaction, and can't be rolled back. */
   readonly keepsSchemaChanges?: boolean;
-  /** Behind a statement that fails, a transaction refuses all others. */
-  readonly failuresSpoil?: boolean;
   /** A part of a transaction that can be undone alone. Products that don't let go of savepoints have no `release`. */
   readonly savepoints: {
     set(this: void, name: string): string;
@@ -138,10 +136,15 @@ export interface ResultColumn {
   datatype?: DataType | undefined;
 }
 
-/** One connection to a database, held by one database object. The outside client stands behind it. */
-export interface SqlClient {
+export interface SqlRunner {
   /** Runs one statement. Statements run in the order in which they were given. */
   run(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<SqlResult>;
+}
+
+/** One connection to a database, held by one database object. The outside client stands behind it. */
+export interface SqlClient extends SqlRunner {
+  /** Takes what doesn't belong to the open transaction, where that would suffer when it fails. */
+  readonly forGuests?: SqlRunner;
   begin(): Promise<void>;
   /** Fails when the database did not keep the changes. */
   commit(): Promise<void>;

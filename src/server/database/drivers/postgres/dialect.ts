@@ -86,7 +86,6 @@ export const dialect: Dialect = {
   equalityCasts: { f: '::text::numeric' }, // a real 0.1 equals no decimal 0.1, and without the text it is rounded
   page: limitedPage,
   returning: (counter) => ` returning ${counter} as counter`,
-  failuresSpoil: true,
   messages: {
     // One block: another session that creates the table at the same moment wins, and this one goes on with it.
     create: (table, owner) => [

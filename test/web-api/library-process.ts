@@ -4,6 +4,8 @@ import { startServerApp } from '../../src/server/core/process/start.ts';
 import { state } from '../../src/server/core/process/state.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Database } from '../../src/server/database/database.ts';
+import { MySQL } from '../../src/server/database/drivers/mysql/mysql.ts';
+import '../../src/server/database/drivers/mysql/schema.ts';
 import { Postgres } from '../../src/server/database/drivers/postgres/postgres.ts';
 import '../../src/server/database/drivers/postgres/schema.ts';
 import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
@@ -26,7 +28,7 @@ import { outcome } from '../setup/waiting.ts';
 /** The address of a PostgreSQL database; without one the library is in memory. */
 const address = process.env['LIBRARY_DATABASE'];
 
-const driver: typeof Database = address ? Postgres : SQLite;
+const driver: typeof Database = address?.startsWith('mysql') ? MySQL : address ? Postgres : SQLite;
 class DBLibrary extends driver {
   constructor(app?: DatabaseSession) {
     super(app);

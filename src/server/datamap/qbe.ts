@@ -49,6 +49,9 @@ export function conditionOf(column: FilteredColumn, { v, qbe }: ColumnFilter): Q
   return group(split.map((criterion) => reader.read(criterion)).reduce(or));
 }
 
+/** A day as other programs write it. Among moments it is a period; as one of them it would be no value at all. */
+const bareDay = /^\d{4}-\d\d-\d\d$/;
+
 /** Makes the conditions of one column. */
 class CriterionReader {
   readonly #column: FilteredColumn;
@@ -168,8 +171,11 @@ class CriterionReader {
   }
   #partial(text: string, add: number): Date | null {
     if (!this.#isDay) return null;
-    const { locale } = this.#column;
-    return parsePartialDate(text, add, locale && inSession(locale));
+    const { locale, datatype } = this.#column;
+    const partial = parsePartialDate(text, add, locale && inSession(locale));
+    if (partial || !locale || datatype !== DataTypes.DATETIME || !bareDay.test(text)) return partial;
+    const day = locale.moment(text, 'YYYY-MM-DD', true);
+    return day.isValid() ? day.add(add, 'days').toDate() : null;
   }
 
   #valueOf(text: string): unknown {

@@ -17,7 +17,7 @@ export function readingOf(
   { dstDT, format }: Conversion,
   { dateFormat, timeFormat }: DateFormats,
 ): { text: string; patterns: string[] } {
-  const patterns = format ? [format].flat() : patternsOf(dstDT, dateFormat, timeFormat);
+  const patterns = format ? [format].flat() : patternsOf(text, dstDT, dateFormat, timeFormat);
   if (dstDT !== 'ti') return { text, patterns };
   return {
     text: text.startsWith(firstDay) ? text : `${firstDay} ${text}`,
@@ -27,10 +27,11 @@ export function readingOf(
   };
 }
 
-function patternsOf(wanted: string | undefined, date: string, time: string): string[] {
+function patternsOf(text: string, wanted: string | undefined, date: string, time: string): string[] {
   if (wanted === 'da') return ['YYYY-MM-DD', date];
   if (wanted === 'ti') return ['HH:mm:ss.SSS', 'HH:mm:ss', 'HH:mm', time];
-  return ['YYYY-MM-DDTHH:mm:ss.SSSZ', `${date} ${time}`];
+  // Where the text has no fraction of a second, the hours of its zone would be taken for one.
+  return [`YYYY-MM-DDTHH:mm:ss${text.includes('.') ? '.SSS' : ''}Z`, `${date} ${time}`];
 }
 
 /** How the text of a date is written; nothing stands for the library's own pattern. */

@@ -1,4 +1,4 @@
-import type { Waiting } from '../../../shared/coroutine.ts';
+import { inFlow, type Waiting } from '../../../shared/coroutine.ts';
 import { isRecord } from '../../../shared/record.ts';
 import { allOrNothing } from '../../core/all-or-nothing.ts';
 import { getClassByName } from '../../core/namespace.ts';
@@ -169,7 +169,11 @@ export class Resync {
     const start = Date.now();
     plugin.onProgress({ class: className, step, total });
     const isWhole = page.length !== sync.maxMessages || page.partial === false;
-    const saved = yield* allOrNothing(store, () => saveRows(last.class, store, page));
+    // Whoever has asked for the rows may be in a transaction, to which they don't belong.
+    const saved = yield* inFlow(
+      {},
+      allOrNothing(store, () => saveRows(last.class, store, page)),
+    );
     if (isWhole) yield* this.#removeOldRows(last.class, saved);
     else for (const dna of saved) this.#seen?.rows.add(dna);
     const next = isWhole ? undefined : saved.at(-1);

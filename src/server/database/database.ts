@@ -11,7 +11,7 @@ import { begin, end } from './connection/transaction.ts';
 import { closeLogFile, openLogFile, writeLog, type LogRecord } from './log.ts';
 import type { DataMaps, QueryDefinition, QueryResult } from './data-maps.ts';
 import { classDT, DataTypeClasses, DataTypes, DriverTypes, type DataType } from './model/datatypes.ts';
-import type { Dialect, ResultColumn, SqlClient, SqlContext, SqlResult, SqlRunner } from './model/dialect.ts';
+import type { Dialect, ResultColumn, SqlClient, SqlContext, SqlResult } from './model/dialect.ts';
 import {
   QueryParts,
   QueryTypes,
@@ -158,7 +158,7 @@ export class Database implements SqlContext {
     return client.release();
   }
   _executeSQL(
-    client: SqlRunner,
+    client: SqlClient,
     sql: string,
     readOnly: boolean,
     parameters: readonly unknown[],

@@ -44,8 +44,7 @@ function* runOnce(
   let result: SqlResult;
   try {
     const client = yield* open(db);
-    const runner = (isHeld(db) && client.forGuests) || client;
-    result = yield* settled(db._executeSQL(runner, sql, readOnly, parameters));
+    result = yield* settled(db._executeSQL(client, sql, readOnly, parameters));
   } catch (error) {
     db.handleAutoClose(-1);
     if (record) db.log(error, record);

@@ -136,15 +136,10 @@ export interface ResultColumn {
   datatype?: DataType | undefined;
 }
 
-export interface SqlRunner {
+/** One connection to a database, held by one database object. The outside client stands behind it. */
+export interface SqlClient {
   /** Runs one statement. Statements run in the order in which they were given. */
   run(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<SqlResult>;
-}
-
-/** One connection to a database, held by one database object. The outside client stands behind it. */
-export interface SqlClient extends SqlRunner {
-  /** Takes what doesn't belong to the open transaction, where that would suffer when it fails. */
-  readonly forGuests?: SqlRunner;
   begin(): Promise<void>;
   /** Fails when the database did not keep the changes. */
   commit(): Promise<void>;

@@ -1,6 +1,6 @@
 import { publish } from '../../../core/namespace.ts';
 import { Database } from '../../database.ts';
-import type { SqlClient, SqlResult, SqlRunner } from '../../model/dialect.ts';
+import type { SqlClient, SqlResult } from '../../model/dialect.ts';
 import { logFailure, refuseInPage } from '../pools.ts';
 import { connect } from './client.ts';
 import { dialect } from './dialect.ts';
@@ -17,7 +17,7 @@ export class MySQL extends Database {
     return connect(this.options);
   }
   override _executeSQL(
-    client: SqlRunner,
+    client: SqlClient,
     sql: string,
     readOnly: boolean,
     parameters: readonly unknown[],

@@ -1,7 +1,7 @@
 import type pg from 'pg';
 import { Queue } from '../../../../shared/queue.ts';
 import type { DataType } from '../../model/datatypes.ts';
-import type { ResultColumn, SqlClient, SqlResult, SqlRunner } from '../../model/dialect.ts';
+import type { ResultColumn, SqlClient, SqlResult } from '../../model/dialect.ts';
 import { clientLibrary, lostConnection, patience, Pools, poolSize } from '../pools.ts';
 
 /** The datatypes of result columns by PostgreSQL's type ids; columns of other types have none. */
@@ -62,37 +62,17 @@ class PostgresClient implements SqlClient {
   readonly #queue = new Queue();
   /** The server has ended the connection; the client gets to know it a moment later. */
   #isCut = false;
-  #inTransaction = false;
 
   constructor(client: pg.PoolClient) {
     this.#client = client;
   }
 
   run(sql: string, parameters: readonly unknown[]): Promise<SqlResult> {
-    return this.#queue.run(() => this.#run(sql, parameters));
+    return this.#queue.run(async () => {
+      const answer = await this.#ask(sql, parameters);
+      return new PostgresResult(Array.isArray(answer) ? (answer.at(-1) as pg.QueryResult) : answer);
+    });
   }
-  async #run(sql: string, parameters: readonly unknown[]): Promise<SqlResult> {
-    const answer = await this.#ask(sql, parameters);
-    return new PostgresResult(Array.isArray(answer) ? (answer.at(-1) as pg.QueryResult) : answer);
-  }
-
-  /** Behind a statement that fails, a transaction refuses all others: what is not its own stands behind a savepoint. */
-  readonly forGuests: SqlRunner = {
-    run: (sql, parameters) =>
-      this.#queue.run(async () => {
-        if (!this.#inTransaction) return this.#run(sql, parameters);
-        await this.#ask('savepoint guest');
-        try {
-          const result = await this.#run(sql, parameters);
-          await this.#ask('release savepoint guest');
-          return result;
-        } catch (error) {
-          // This fails only with the whole connection, and the first error says what went wrong.
-          await this.#ask('rollback to savepoint guest; release savepoint guest').catch(() => {});
-          throw error;
-        }
-      }),
-  };
 
   async begin(): Promise<void> {
     await this.#command('begin');
@@ -107,11 +87,7 @@ class PostgresClient implements SqlClient {
     await this.#command('rollback');
   }
   #command(sql: string): Promise<string> {
-    return this.#queue.run(async () => {
-      const { command } = await this.#ask(sql);
-      this.#inTransaction = sql === 'begin';
-      return command;
-    });
+    return this.#queue.run(async () => (await this.#ask(sql)).command);
   }
   async #ask(sql: string, parameters?: readonly unknown[]): Promise<pg.QueryResult> {
     try {

@@ -157,30 +157,6 @@ test("a read is not lost to a failed statement in somebody else's transaction", 
   await save;
 });
 
-test("a read that fails leaves somebody else's transaction as it is", async () => {
-  const db = open();
-  const insert = "insert into Partecipanti (Nome) values ('G')";
-  let [isOpen, goesOn] = [false, false];
-  const save = outcome(
-    (function* () {
-      yield* db.beginTransaction();
-      yield* db.executeSQL(insert, false);
-      isOpen = true;
-      yield* settled(vi.waitUntil(() => goesOn));
-      yield* db.executeSQL(insert, false);
-      yield* db.commitTransaction();
-    })(),
-  );
-  await vi.waitUntil(() => isOpen);
-  const failed = read(db, 'select * from Nowhere');
-  const found = read(db, 'select 1 as n');
-  expect(await found).toEqual([{ n: 1 }]);
-  goesOn = true;
-  await expect(failed).rejects.toThrow('nowhere');
-  await save;
-  expect(await read(db, "select * from Partecipanti where Nome = 'G'")).toHaveLength(2);
-});
-
 test('a connection closed inside a transaction takes nothing into the next one', async () => {
   const db = open();
   await outcome(db.beginTransaction());

@@ -1,6 +1,6 @@
 import { publish } from '../../../core/namespace.ts';
 import { Database } from '../../database.ts';
-import type { SqlClient, SqlResult, SqlRunner } from '../../model/dialect.ts';
+import type { SqlClient, SqlResult } from '../../model/dialect.ts';
 import { logFailure, refuseInPage } from '../pools.ts';
 import { connect } from './client.ts';
 import { dialect } from './dialect.ts';
@@ -20,7 +20,7 @@ export class Postgres extends Database {
   }
 
   override _executeSQL(
-    client: SqlRunner,
+    client: SqlClient,
     sql: string,
     readOnly: boolean,
     parameters: readonly unknown[],

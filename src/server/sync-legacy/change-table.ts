@@ -85,7 +85,7 @@ export function* checkTables(
   }
   try {
     // The table never stands without its first row: a change would take its place.
-    yield* whole(store, function* () {
+    yield* allOrNothing(store, function* () {
       if ((yield* store.runSQL(statements.find, true)).rows.length) return;
       yield* store.runSQL(statements.create, false);
       yield* addFirstRow(service, store);

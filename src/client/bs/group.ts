@@ -1,12 +1,11 @@
 import type * as Properties from '../../shared/widgets/bs/groups.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { isMasked } from '../runtime/element/masking.ts';
-import { isInsertion } from '../runtime/element/tree.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { ending, when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { applyLook, kitId } from './helper.ts';
-import { disable, makeLink, wrap } from './nodes.ts';
+import { childClasses, disable, makeLink, wrap } from './nodes.ts';
 import type { Place } from './place.ts';
 
 const kinds = new Map<string | undefined, string>([
@@ -74,10 +73,7 @@ export class BSAddon extends Element {
   declare hasDropDown: boolean;
 
   override build(definition: WidgetDefinition): void {
-    const names = (definition.children ?? []).map((entry) => {
-      const { c, class: name = c } = (isInsertion(entry) ? entry.child : entry) as Record<string, unknown>;
-      return name;
-    });
+    const names = childClasses(definition);
     this.hasButton = buttons.some((name) => names.includes(name));
     this.hasDropDown = names.includes('BSDDMenu');
     this.create(make('span'), definition);

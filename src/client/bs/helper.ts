@@ -63,12 +63,13 @@ Client['BSHelper'] = BSHelper;
 
 /**
  * Takes a widget's own properties and makes its classes anew when they follow one of them; then it is true. The rest is
- * the base's.
+ * the base's. The classes stand at the widget's own node, or at another one.
  */
 export function applyLook<P extends BSCommon>(
   widget: Element,
   set: PropertySet,
   look: Look<P, Place>,
+  node?: HTMLElement,
 ): boolean {
   widget.purgeMyProp(set);
   const first = isNew(widget);
@@ -77,7 +78,9 @@ export function applyLook<P extends BSCommon>(
   takeFields(widget, set, look.kept);
   if (!first && !changed) return false;
   const fields = widget as unknown as Partial<P>;
-  setClasses(widget, `${wordsOf(look, fields, placeOf(widget))} ${fields.className || ''}`.trim());
+  const { domObj, foreignClasses } = widget;
+  const classes = `${wordsOf(look, fields, placeOf(widget))} ${fields.className || ''}`.trim();
+  setClasses({ domObj: node ?? domObj, ...(foreignClasses && { foreignClasses }) }, classes);
   return true;
 }
 

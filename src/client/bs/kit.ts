@@ -11,7 +11,9 @@ interface Plugins {
   popover(command?: 'destroy'): void;
   modal(command: 'show' | 'hide'): void;
   collapse(command: 'show' | 'hide' | { toggle: false; parent: string | undefined }): void;
+  carousel(command: SlideCommand | number): void;
   data(name: string): unknown;
+  triggerHandler(event: string): void;
   on(event: string, listener: (event: Event) => void): void;
   one(event: string, listener: (event: Event) => void): void;
 }
@@ -81,4 +83,57 @@ export function fold(node: HTMLElement, open: boolean, parent?: string): void {
   }
   kit(node).collapse({ toggle: false, parent });
   kit(node).collapse(open ? 'show' : 'hide');
+}
+
+// ---- Menus ----
+
+const page = kit(document as unknown as HTMLElement);
+
+/** Closes the menus that the kit has opened. */
+export const closeMenus = (): void => page.triggerHandler('click.bs.dropdown.data-api');
+
+// The kit closes them at clicks elsewhere, but widgets that listen to clicks keep those from the top of the page.
+document.addEventListener(
+  'click',
+  ({ target }) => {
+    if (document.querySelector('.open') && !(target as Element).closest('.open')) closeMenus();
+  },
+  true,
+);
+
+// ---- Slides ----
+
+export type SlideCommand = 'next' | 'prev' | 'cycle' | 'pause';
+
+/** What the kit tells when another slide shows. */
+export interface Slid {
+  direction: string;
+  relatedTarget: HTMLElement;
+}
+
+interface Carousel {
+  options: Record<string, unknown>;
+  sliding: boolean | null;
+}
+const carouselOf = (node: HTMLElement): Carousel | undefined =>
+  kit(node).data('bs.carousel') as Carousel | undefined;
+
+/** Gives the kit the node with the slides, and what to do when it has shown another one. They don't move by themselves yet. */
+export function startCarousel(node: HTMLElement, code: (slid: Slid) => void): void {
+  kit(node).carousel('pause');
+  kit(node).on('slid.bs.carousel', (event) => code(event as unknown as Slid));
+}
+
+/** The kit reads the attribute when it starts, and never again. */
+export function setCarousel(node: HTMLElement, name: string, value: unknown): void {
+  node.setAttribute(`data-${name}`, String(value));
+  const carousel = carouselOf(node);
+  if (carousel) carousel.options[name] = value;
+}
+
+export const slide = (node: HTMLElement, command: SlideCommand): void => kit(node).carousel(command);
+
+/** Shows the slide at that place. Asked for the one that it shows, the kit would begin to move them by itself. */
+export function slideTo(node: HTMLElement, place: number, shown: number): void {
+  if (place !== shown || carouselOf(node)?.sliding) kit(node).carousel(place);
 }

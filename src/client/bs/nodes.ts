@@ -1,15 +1,31 @@
-import type { Element } from '../runtime/element/element.ts';
+import type { Element, WidgetDefinition } from '../runtime/element/element.ts';
+import { isInsertion } from '../runtime/element/tree.ts';
 import { Client } from '../runtime/namespace.ts';
 import { make } from '../ui/make.ts';
 
 /** Parts of markup that several widgets of the family have. */
 
+/** The classes of the widgets that a widget is made with. */
+export const childClasses = ({ children = [] }: WidgetDefinition): unknown[] =>
+  children.map((entry) => {
+    const { c, class: name = c } = (isInsertion(entry) ? entry.child : entry) as Record<string, unknown>;
+    return name;
+  });
+
+const nowhere = 'javascript:void(0)';
+
 /** A link that leads nowhere: the kit draws it as one, and the keyboard reaches it. */
 export function makeLink(...content: Node[]): HTMLAnchorElement {
   const link = make('a', '', ...content);
-  link.href = 'javascript:void(0)';
+  link.href = nowhere;
   return link;
 }
+
+/** True unless the screen has given the link an address. */
+export const leadsNowhere = (link: HTMLElement): boolean => link.getAttribute('href') === nowhere;
+
+/** What the kit acts on. */
+const acted = '[data-toggle], [data-dismiss], [data-slide], [data-slide-to]';
 
 /**
  * The kit hears a click at the top of the page: the widgets around a node on which it acts have to let it through. A
@@ -17,7 +33,7 @@ export function makeLink(...content: Node[]): HTMLAnchorElement {
  */
 export function leaveToKit(node: HTMLElement): void {
   node.addEventListener('click', () => {
-    if (!node.onclick && node.closest('[data-toggle], [data-dismiss]')) Client.mainFrame.preventClick();
+    if (!node.onclick && node.closest(acted)) Client.mainFrame.preventClick();
   });
 }
 

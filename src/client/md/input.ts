@@ -1,4 +1,3 @@
-import moment from 'moment';
 import type { MDInput as Properties } from '../../shared/widgets/md/fields.ts';
 import { Input } from '../base/input/input.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
@@ -6,28 +5,11 @@ import { later } from '../runtime/element/owned.ts';
 import { publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { dateOf } from '../ui/dates.ts';
+import { shownDate } from '../ui/dates.ts';
 import { make } from '../ui/make.ts';
 import { applyLook, upgraded } from './helper.ts';
 import { componentsOf, downgrade, upgrade } from './kit.ts';
 import type { Place } from './place.ts';
-
-const day = 'YYYY-MM-DD';
-const minute = 'YYYY-MM-DD[T]HH:mm';
-const dateFormats: Partial<Record<string, string>> = {
-  date: day,
-  'date-local': day,
-  datetime: minute,
-  'datetime-local': minute,
-};
-
-/** A point in time as a date field shows it: where the user is. One that can't be read shows as none. */
-function shownValue(value: unknown, type: unknown): unknown {
-  const format = dateFormats[String(type)];
-  if (!format) return value;
-  const date = dateOf(value);
-  return date ? moment(date).format(format) : '';
-}
 
 /** Fields in which the browser shows something while they are empty, where the label would lie over it. */
 const showsPattern = /^(date|time|month|week|file|color)/;
@@ -44,7 +26,7 @@ const look: Look<Properties, Place> = {
 
 const properties: PropertyTable<MDInput, Properties> = {
   value(field, value, set) {
-    set['value'] = shownValue(value, set['type'] ?? field.domObj.getAttribute('type'));
+    set['value'] = shownDate(value, set['type'] ?? field.domObj.getAttribute('type'));
   },
   disabled({ outerObj }, disabled, set) {
     outerObj.classList.toggle('is-disabled', Boolean(disabled));

@@ -18,3 +18,20 @@ export function dateText(date: Date, datatype?: string): string {
   if (datatype === 'da') return moment(date).format('YYYY-MM-DD');
   return datatype === 'ti' ? moment(date).format('HH:mm:ss.SSS') : date.toISOString();
 }
+
+const day = 'YYYY-MM-DD';
+const minute = 'YYYY-MM-DD[T]HH:mm';
+const dateFormats: Partial<Record<string, string>> = {
+  date: day,
+  'date-local': day,
+  datetime: minute,
+  'datetime-local': minute,
+};
+
+/** A point in time as the page's own date fields take it: where the user is. One that can't be read shows as none. */
+export function shownDate(value: unknown, type: unknown): unknown {
+  const format = dateFormats[String(type)];
+  if (!format) return value;
+  const date = dateOf(value);
+  return date ? moment(date).format(format) : '';
+}

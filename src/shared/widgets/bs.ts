@@ -1,6 +1,8 @@
 import type * as content from './bs/content.ts';
+import type * as forms from './bs/forms.ts';
 import type { BSCell, BSContainer, BSRow } from './bs/grid.ts';
 import type * as groups from './bs/groups.ts';
+import type * as navigation from './bs/navigation.ts';
 
 /** The family of the grid kit. */
 export interface BSWidgets {
@@ -20,4 +22,14 @@ export interface BSWidgets {
   BSPanel: content.BSPanel;
   BSPanelSection: content.BSPanelSection;
   BSWell: content.BSWell;
+  BSNav: navigation.BSNav;
+  BSNavLink: navigation.BSNavLink;
+  BSNavBar: navigation.BSNavBar;
+  BSNavSection: navigation.BSNavSection;
+  BSDropDown: navigation.BSDropDown;
+  BSDDMenu: navigation.BSDDMenu;
+  BSDDMenuItem: navigation.BSDDMenuItem;
+  BSCarousel: navigation.BSCarousel;
+  BSForm: forms.BSForm;
+  BSInput: forms.BSInput;
 }

@@ -13,8 +13,11 @@ type Anywhere =
 export interface WidgetEvents {
   AltContainer: 'onChangePage';
   Autocomplete: 'onChange';
+  BSCarousel: 'onChangePage' | 'onScroll';
   BSCell: 'onScroll';
   BSContainer: 'onScroll';
+  BSForm: 'onSubmit' | 'onScroll';
+  BSInput: 'onChange' | 'onInput' | 'onUpload';
   BSRow: 'onScroll';
   Calendar: 'onDayClick' | `onEvent${'Click' | 'Drop' | 'Resize'}`;
   /** The page in the frame may have more. */

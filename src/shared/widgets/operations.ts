@@ -1,4 +1,5 @@
 import type { Waiting } from '../coroutine.ts';
+import type { BSCarouselOperations } from './bs/navigation.ts';
 import type { MDDrawerOperations } from './md/layout.ts';
 import type { MDMenuOperations } from './md/lists.ts';
 import type { MDSnackBarOperations } from './md/progress.ts';
@@ -16,6 +17,11 @@ import type { SwiperOperations } from './wrappers/swiper.ts';
 
 /** What the server side can ask of some widgets, beside what every element can do. */
 export interface WidgetOperations {
+  BSCarousel: BSCarouselOperations;
+  /** Opens the calendar or the clock of the field. */
+  BSInput: { showPicker(): void };
+  /** Shows the section on a small screen, or hides it. */
+  BSNavSection: { showContent(open: boolean): void };
   Calendar: CalendarOperations;
   ChatView: ChatViewOperations;
   DropZone: DropZoneOperations;
@@ -51,6 +57,9 @@ export interface WidgetOperations {
 export const widgetOperations: {
   readonly [K in keyof WidgetOperations]: { readonly [O in keyof WidgetOperations[K]]: false | number };
 } = {
+  BSCarousel: { next: false, prev: false, pause: false, cycle: false, goto: false },
+  BSInput: { showPicker: false },
+  BSNavSection: { showContent: false },
   Calendar: {
     prev: false,
     next: false,

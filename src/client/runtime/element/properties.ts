@@ -87,9 +87,13 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
 const isMark = (name: string): boolean =>
   /^(element-invalid$|hint--|container-(horizontal|vertical|absolute|table)$)/.test(name);
 
-/** Replaces the classes of a widget's node, but for those that stand for its error, tooltip or layout. */
-export function setClasses({ domObj }: Pick<Element, 'domObj'>, classes: string): void {
-  const marks = domObj.className ? [...domObj.classList].filter(isMark) : [];
+/** Replaces the classes of a widget's node, but for those that stand for its error, tooltip or layout, or that others set. */
+export function setClasses(
+  { domObj, foreignClasses }: Pick<Element, 'domObj' | 'foreignClasses'>,
+  classes: string,
+): void {
+  const isKept = (name: string): boolean => isMark(name) || foreignClasses?.includes(name) === true;
+  const marks = domObj.className ? [...domObj.classList].filter(isKept) : [];
   domObj.className = classes ?? '';
   if (marks.length) domObj.classList.add(...marks);
 }

@@ -1,0 +1,85 @@
+import type * as Properties from '../../shared/widgets/bs/navigation.ts';
+import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { publish } from '../runtime/namespace.ts';
+import { when, type Look } from '../ui/class-words.ts';
+import { make } from '../ui/make.ts';
+import { applyLook } from './helper.ts';
+import { closeMenus } from './kit.ts';
+import { makeLink } from './nodes.ts';
+import type { Place } from './place.ts';
+
+const dropDown: Look<Properties.BSDropDown, Place> = {
+  styling: ['type'],
+  words: ['btn-group', ({ type }) => type === 'du' && 'dropup'],
+};
+
+/** A button with the menu that it opens. */
+export class BSDropDown extends Element {
+  override build(definition: WidgetDefinition): void {
+    this.foreignClasses = ['open'];
+    super.build(definition);
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, dropDown);
+    super.updateElement(set);
+  }
+}
+
+const menu: Look<Properties.BSDDMenu, Place> = {
+  styling: ['rightAligned'],
+  words: ['dropdown-menu', when('rightAligned', 'dropdown-menu-right')],
+};
+
+export class BSDDMenu extends Element {
+  override build(definition: WidgetDefinition): void {
+    this.create(make('ul'), definition);
+  }
+  override updateElement(set: PropertySet): void {
+    applyLook(this, set, menu);
+    super.updateElement(set);
+  }
+}
+
+const item: Look<Properties.BSDDMenuItem, Place> = {
+  styling: ['type', 'disabled'],
+  words: [
+    ({ type }) => type === 'header' && 'dropdown-header',
+    ({ type }) => type === 'divider' && 'divider',
+    when('disabled', 'disabled'),
+  ],
+};
+
+/** An entry of a menu, a heading in it, or a line between entries. */
+export class BSDDMenuItem extends Element {
+  declare type?: Properties.BSDDMenuItem['type'];
+  /** Around the link. */
+  declare liObj: HTMLElement;
+
+  override build(definition: WidgetDefinition): void {
+    const link = makeLink();
+    this.liObj = make('li', '', link);
+    this.create(link, definition);
+    // After the event has gone out: widgets that listen to clicks keep them from the kit.
+    this.domObj.addEventListener('click', closeMenus);
+  }
+  override getRootObject(): HTMLElement {
+    return this.liObj;
+  }
+  override appendChildObject(_child: Parent, node: Node): void {
+    (this.type === 'header' ? this.liObj : this.domObj).append(node);
+  }
+  override updateElement(set: PropertySet): void {
+    const { liObj, domObj } = this;
+    applyLook(this, set, item, liObj);
+    super.updateElement(set);
+    // The arrow keys go from link to link, so a heading must have none.
+    if (this.type === 'header') {
+      if (domObj.hasChildNodes()) liObj.replaceChildren(...domObj.childNodes);
+      domObj.remove();
+    } else if (domObj.parentNode !== liObj) {
+      if (!domObj.hasChildNodes()) domObj.append(...liObj.childNodes);
+      liObj.replaceChildren(domObj);
+    }
+  }
+}
+publish({ BSDropDown, BSDDMenu, BSDDMenuItem });

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
 import './button.ts';
+import './dropdown.ts';
+import './form.ts';
 import './group.ts';
+import './nav.ts';
 import './panel.ts';
 import './small.ts';
 import './text.ts';
@@ -43,6 +46,20 @@ test.each<[classes: string, element: Definition, ...around: Definition[]]>([
   ['panel panel-default mine', { c: 'BSPanel', className: 'mine' }],
   ['panel-body', { c: 'BSPanelSection' }],
   ['well well-lg', { c: 'BSWell', height: 'well-lg' }],
+  ['nav nav-tabs nav-justified mine', { c: 'BSNav', type: 'tab', justified: true, className: 'mine' }],
+  ['pagination', { c: 'BSNav', type: 'pag' }],
+  ['nav nav-stacked', { c: 'BSNav', type: 'toString', stacked: true }],
+  ['navbar navbar-inverse navbar-fixed-bottom', { c: 'BSNavBar', inverted: true, type: 'fbot' }],
+  ['collapse navbar-collapse', { c: 'BSNavSection' }],
+  ['btn-group dropup', { c: 'BSDropDown', type: 'du' }],
+  ['dropdown-menu dropdown-menu-right', { c: 'BSDDMenu', rightAligned: true }],
+  ['form-inline mine', { c: 'BSForm', inline: true, className: 'mine' }],
+  ['navbar-form navbar-left', { c: 'BSForm' }, { c: 'BSNavSection' }],
+  [
+    'btn btn-default navbar-btn navbar-right',
+    { c: 'BSButton', className: 'navbar-right' },
+    { c: 'BSNavSection' },
+  ],
 ])('%s', (classes, element, ...around) => {
   new FakeServer().open(within('it', element, around));
   expect(nodeOf('it').className).toBe(classes);

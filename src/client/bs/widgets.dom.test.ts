@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
 import type { ElementConfig } from '../../shared/wire/element-config.ts';
 import './button.ts';
+import './carousel.ts';
 import './group.ts';
+import './input/input.ts';
 import './modal.ts';
 import './panel.ts';
 import './small.ts';
@@ -176,13 +178,23 @@ test('while a screen is designed, dialogs stand in it, and what names a node fin
       ],
     },
     { id: 'modal', c: 'BSModal', visible: true },
+    { id: 'slides', c: 'BSCarousel', controls: true },
+    { id: 'name', c: 'BSInput', label: 'Name' },
   );
   const named = (): string[] =>
     ['target', 'parent'].map((name) => document.querySelector(nodeOf('head').dataset[name]!)!.id);
+  const linked = (): unknown[] => [
+    document.querySelector(document.querySelector('[data-slide]')!.getAttribute('href')!),
+    document.getElementById(document.querySelector('label')!.htmlFor),
+  ];
   const modal = elementOf('modal').getRootObject();
+  expect(linked()).toEqual([nodeOf('slides'), nodeOf('name')]);
   expect([named(), modal.id]).toEqual([['pc_5c', 'all'], 'modal']);
   server.frame.isEditing = () => true;
-  for (const id of ['5c', 'all', 'modal']) elementOf(id).onPageId!(true);
-  expect(named()).toEqual(['NWM=', 'YWxs']);
+  for (const id of ['5c', 'all', 'modal', 'slides', 'name']) elementOf(id).onPageId!(true);
+  expect([named(), linked()]).toEqual([
+    ['NWM=', 'YWxs'],
+    [nodeOf('slides'), nodeOf('name')],
+  ]);
   expect([modal.id, modal.className, modal.style.display]).toEqual(['bW9kYWw=', 'modal', 'block']);
 });

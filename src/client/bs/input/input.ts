@@ -50,6 +50,8 @@ export class BSInput extends Input {
   declare helpNode?: HTMLElement;
   declare iconNode?: HTMLElement;
   declare customSpan?: HTMLElement;
+  /** What stands right after the field. */
+  declare beside?: (HTMLElement | Text)[];
   declare picker?: Picker;
   /** What the picker's date says to the server side. */
   declare pickedValue?: string;
@@ -153,7 +155,7 @@ export class BSInput extends Input {
 
   /** What stands right after the field: the part that a screen's style may draw in its place, its icon, its text. */
   private drawBesideField(icon: string): void {
-    const { domObj, type, label } = this;
+    const { type, label } = this;
     const beside: (HTMLElement | Text)[] = [];
     if (isInsideLabel(type)) {
       this.customSpan ??= make('span');
@@ -171,11 +173,7 @@ export class BSInput extends Input {
       this.labelText.data = label ?? '';
       beside.push(this.labelText);
     } else this.labelText?.remove();
-    let at: ChildNode = domObj;
-    for (const node of beside) {
-      if (at.nextSibling !== node) at.after(node);
-      at = node;
-    }
+    this.beside = beside;
   }
 
   private drawLabel(classes: string): void {
@@ -192,6 +190,11 @@ export class BSInput extends Input {
 
   /** The label and the help text stand in the outermost node, or beside it, or beside the group that holds the field. */
   private placeTexts(): void {
+    let at: ChildNode = this.domObj;
+    for (const node of this.beside ?? []) {
+      if (at.nextSibling !== node) at.after(node);
+      at = node;
+    }
     const root = this.getRootObject();
     const group = this.groupAround() as (Element & { type?: string }) | undefined;
     const isPart = group?.type === 'input';
@@ -245,6 +248,7 @@ export class BSInput extends Input {
         ),
     };
     domObj.type = 'text';
+    domObj.addEventListener('focus', () => this.beginToday()); // before the picker hears it, and opens
     const picker = attachPicker(domObj, options, (event) => this.onPick(event));
     this.picker = picker;
     owned(this, () => picker.destroy());
@@ -306,7 +310,12 @@ export class BSInput extends Input {
 
   showPicker(): void {
     if (!this.picker) throw new Error(`The field ${this.id} has no picker`);
+    this.beginToday();
     this.picker.show();
+  }
+  /** An empty field would open where the last date was. */
+  private beginToday(): void {
+    if (this.picker && !this.picker.date()) this.picker.viewDate(new Date());
   }
 }
 publish({ BSInput });

@@ -6,7 +6,11 @@ import type { Moment } from 'moment';
 /** The library that shows a calendar or a clock at a text field. */
 
 export interface Picker {
+  /** Null while there is none. */
+  date(): Moment | null;
   date(date: Date | null): void;
+  /** The month that it opens with. */
+  viewDate(date: Date): void;
   format(): string | false;
   format(format: string | false): void;
   options(options: object): void;

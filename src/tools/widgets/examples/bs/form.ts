@@ -20,6 +20,7 @@ export const bsForm: Example = {
           c: 'BSForm',
           events: ['onSubmit'],
           children: [
+            { c: 'BSInput', label: 'Alone', helpText: 'Without a block' },
             field('Name', { helpText: 'As on your card', tooltip: 'First and last name' }),
             field('E-mail', { type: 'email', value: 'anna@', state: 'error', feedback: true }),
             field('Phone', { errorText: 'This number is taken', value: '123' }),
@@ -27,7 +28,6 @@ export const bsForm: Example = {
             field('I have read the rules', { type: 'checkbox' }),
             { c: 'BSInput', type: 'radio', label: 'Slow', inline: true, radioGroup: 'pace' },
             { c: 'BSInput', type: 'radio', label: 'Fast', inline: true, radioGroup: 'pace' },
-            { c: 'BSInput', label: 'Alone', helpText: 'Without a block' },
             {
               c: 'BSGroup',
               type: 'input',

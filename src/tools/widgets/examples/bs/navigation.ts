@@ -58,7 +58,6 @@ export const bsNavigation: Example = {
 
 const picture = (color: string): string =>
   `data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 2"%3E%3Crect width="4" height="2" fill="${color}"/%3E%3C/svg%3E`;
-const command = (id: string, ...params: unknown[]): object => ({ obj: 'slides', id, cnt: params });
 
 export const bsMenus: Example = {
   family: 'bs',
@@ -97,5 +96,5 @@ export const bsMenus: Example = {
       ],
     }),
   ],
-  answers: { pause: [command('pause') as never] },
+  answers: { pause: [{ obj: 'slides', id: 'pause', cnt: { params: [] } }] },
 };

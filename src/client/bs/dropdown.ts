@@ -71,13 +71,13 @@ export class BSDDMenuItem extends Element {
   override updateElement(set: PropertySet): void {
     const { liObj, domObj } = this;
     applyLook(this, set, item, liObj);
+    const hasText = 'innerText' in set || 'innerHTML' in set;
     super.updateElement(set);
     // The arrow keys go from link to link, so a heading must have none.
     if (this.type === 'header') {
-      if (domObj.hasChildNodes()) liObj.replaceChildren(...domObj.childNodes);
-      domObj.remove();
+      if (hasText || domObj.parentNode === liObj) liObj.replaceChildren(...domObj.childNodes);
     } else if (domObj.parentNode !== liObj) {
-      if (!domObj.hasChildNodes()) domObj.append(...liObj.childNodes);
+      if (!hasText) domObj.append(...liObj.childNodes);
       liObj.replaceChildren(domObj);
     }
   }

@@ -187,6 +187,16 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     expect(await page.locator('#More').innerHTML()).toBe('Others<span class="caret"></span>');
   });
 
+  test('the step on which the user is leads nowhere, until he goes on', async () => {
+    const step = { id: 'it', c: 'BSNavLink', innerText: 'Rides', active: true, events: ['onClick'] };
+    await open({ id: 'steps', c: 'BSNav', type: 'bc', children: [step] });
+    expect(await page.locator('li.active > span').count()).toBe(1);
+    await settle(300); // the last test's clicks are over
+    await send({ obj: 'it', id: 'updateElement', cnt: { active: false } });
+    await page.getByRole('link', { name: 'Rides' }).click();
+    expect(await names()).toEqual(['it onClick']);
+  });
+
   test('on a small screen a button shows the section of a bar', async () => {
     const section = (id: string, more: object = {}): object => ({ id, c: 'BSNavSection', ...more });
     await open({

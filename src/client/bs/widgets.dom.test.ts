@@ -3,6 +3,7 @@ import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
 import type { ElementConfig } from '../../shared/wire/element-config.ts';
 import './button.ts';
 import './carousel.ts';
+import './dropdown.ts';
 import './group.ts';
 import './input/input.ts';
 import './modal.ts';
@@ -86,7 +87,7 @@ test('a button beside a menu opens it, or a part of its own does', async () => {
   expect(nodeOf('it').innerHTML).toBe('By name<span class="caret"></span>');
   expect(nodeOf('it').className).toBe('btn btn-default dropdown-toggle');
   update('it', { split: true, btnstyle: 'info' });
-  await vi.waitFor(() => expect(nodeOf('it').nextSibling).not.toBeNull());
+  await vi.waitFor(() => expect(nodeOf('it').nextSibling).not.toBe(nodeOf('menu')));
   update('it', { visible: false });
   const part = nodeOf('it').nextSibling as HTMLElement;
   expect(part.outerHTML).toBe(
@@ -94,7 +95,27 @@ test('a button beside a menu opens it, or a part of its own does', async () => {
   );
   expect([nodeOf('it').dataset['toggle'], nodeOf('it').innerHTML]).toEqual([undefined, 'By name']);
   server.send({ obj: 'addon', id: 'removeChild', cnt: { id: 'it' } });
-  expect(nodeOf('addon').innerHTML).toBe('');
+  expect([...nodeOf('addon').children]).toEqual([nodeOf('menu')]);
+});
+
+test('an entry of a menu becomes a heading, and an entry again', () => {
+  server.open({ id: 'it', c: 'BSDDMenuItem', innerText: 'Rides' });
+  const shown = (): string =>
+    elementOf('it')
+      .getRootObject()
+      .innerHTML.replace(/<a [^>]*>/, '<a>');
+  const texts = [
+    { type: 'header' },
+    { innerText: 'Events' },
+    { type: '' },
+    { type: 'header', innerText: '' },
+  ];
+  expect(
+    texts.map((cnt) => {
+      update('it', cnt);
+      return shown();
+    }),
+  ).toEqual(['Rides', 'Events', '<a>Events</a>', '']);
 });
 
 test('a text changes its kind and keeps the rest', () => {

@@ -88,6 +88,8 @@ export class BSInput extends Input {
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    const group = this.groupAround();
+    if (firstLevel && group) showState(group.getRootObject(), '');
     if (firstLevel) for (const node of [this.labelNode, this.helpNode]) node?.remove();
     super.close(firstLevel, triggerAnimation);
   }
@@ -276,7 +278,11 @@ export class BSInput extends Input {
       this.pickedValue = writeDate(date, this.type);
       delete set['value'];
       const field = this.domObj as HTMLInputElement;
-      if (isMasked(this, 'value')) field.value = this.maskString(field.value);
+      if (isMasked(this, 'value')) {
+        const text = this.maskString(field.value);
+        picker.date(null); // or it would show the date when somebody goes to the field
+        field.value = text;
+      }
     }
     this.skipsChange = false;
   }

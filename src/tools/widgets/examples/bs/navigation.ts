@@ -33,7 +33,11 @@ export const bsNavigation: Example = {
           c: 'BSNavBar',
           inverted: true,
           children: [
-            { c: 'BSNavSection', type: 'header', children: [{ c: 'BSText', innerText: 'Club' }] },
+            {
+              c: 'BSNavSection',
+              type: 'header',
+              children: [{ c: 'BSText', innerText: 'Club', className: 'navbar-brand' }],
+            },
             {
               c: 'BSNavSection',
               id: 'section',

@@ -76,6 +76,19 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     expect([await value('date'), await names()]).toEqual(['', []]);
   });
 
+  test('an error goes when another date is picked, and the calendar opens again', async () => {
+    const date = { type: 'date', datePicker: true, value: '2012-05-03' };
+    await open({ id: 'it', c: 'BSInput', ...date, errorText: 'Too early' });
+    for (const day of [17, 18]) {
+      await page.focus('#it');
+      await page.locator(`[data-day="${day}/05/2012"]`).click();
+      expect([await value('it'), await page.locator('.has-error, .help-block').count()]).toEqual([
+        `${day}/05/2012`,
+        0,
+      ]);
+    }
+  });
+
   test('a time stays a time, and options go on to the picker', async () => {
     await open({ id: 'it', c: 'BSInput', type: 'time', datePicker: true, value: '10:05' }, {
       id: 'limited',

@@ -42,7 +42,7 @@ export class BSForm extends Container {
     applyLook(this, set, look);
     super.updateElement(set);
     if (first || Boolean(horizontal) === Boolean(this.horizontal)) return;
-    for (const field of this.getElements(BSInput)) (field as BSInput).draw();
+    for (const field of this.getElements(BSInput)) (field as BSInput).createDom();
   }
 }
 publish({ BSForm });

@@ -16,7 +16,7 @@ import { make } from '../../ui/make.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { BSHelper, kitId } from '../helper.ts';
 import { isDateType, readDate, readTyped, shownFormat, writeDate } from './date-text.ts';
-import { isInsideLabel, markupOf, type Layer, type Looks } from './markup.ts';
+import { isInsideLabel, markupOf, type Layer, type Looks, type Markup } from './markup.ts';
 import { attachPicker, type Change, type Picker } from './picker.ts';
 
 const looks: (keyof Properties)[] = [
@@ -82,7 +82,7 @@ export class BSInput extends Input {
     if (this.picker) this.updatePicker(set);
     else if ('value' in set) set['value'] = shownDate(set['value'], this.type);
     delete set['pickerOptions'];
-    this.draw();
+    this.createDom();
     super.updateElement(set);
     this.followVisibility();
   }
@@ -96,98 +96,106 @@ export class BSInput extends Input {
 
   // ---- The markup around the field ----
 
-  /** The group of fields that it stands in. */
-  private groupAround(): Element | undefined {
-    return isWidget(this.parent, 'BSGroup') ? (this.parent as Element) : undefined;
+  /** The text stands in a label that holds the field, too. */
+  insideLabel(): boolean {
+    return isInsideLabel(this.type);
   }
-  private isInHorizontalForm(): boolean {
+  needWrapper(): boolean {
+    return this.markup().layers.some(({ kind }) => kind === 'wrapper');
+  }
+  needSize(): boolean {
+    return this.markup().layers.some(({ kind }) => kind === 'size');
+  }
+  /** Labels stand beside their fields in the form around this one. */
+  hForm(): boolean {
     let at: Parent | undefined = this.parent;
     while (at && !isWidget(at, 'BSForm')) at = at.parent;
     return Boolean((at as { horizontal?: boolean } | undefined)?.horizontal);
   }
+  /** The group of fields that it stands in. */
+  private groupAround(): (Element & { type?: string }) | undefined {
+    return isWidget(this.parent, 'BSGroup') ? (this.parent as Element) : undefined;
+  }
+  private markup(): Markup {
+    return markupOf(this as unknown as Partial<Looks>, {
+      isHorizontal: this.hForm(),
+      isGrouped: this.groupAround() !== undefined,
+      hasError: Boolean(this.errorMessage),
+    });
+  }
 
   /** Brings the markup in line with the widget's properties. An error goes over its state and its help text. */
-  draw(): void {
-    const group = this.groupAround();
-    const { errorMessage, className } = this;
-    const own = this as unknown as Partial<Looks>;
-    const markup = markupOf(
-      { ...pick(own), ...(errorMessage && { state: 'error' }) },
-      { isHorizontal: this.isInHorizontalForm(), isGrouped: group !== undefined },
-    );
+  createDom(markup = this.markup()): void {
+    const { type, label, errorMessage, helpText } = this;
     this.nest(markup.layers);
-    setClasses(this, `${markup.field} ${className || ''}`.trim());
-    this.drawBesideField(markup.icon);
-    if (group) showState(group.getRootObject(), markup.group);
-    this.drawLabel(markup.label);
-    const help = errorMessage || this.helpText;
-    if (help) (this.helpNode ??= make('p', 'help-block')).textContent = help;
-    else this.helpNode?.remove();
-    this.placeTexts();
-  }
-
-  /** Puts the field into the nodes that belong around it. */
-  private nest(layers: Layer[]): void {
-    const { layers: old = [], domObj } = this;
-    if (layers.map(({ kind }) => kind).join() !== old.map(({ kind }) => kind).join()) {
-      const before = this.getRootObject();
-      const isHidden = this.visible === false;
-      if (isHidden) show(this);
-      const nodes = layers.map(({ kind }) => ({ kind, node: make(kind === 'label' ? 'label' : 'div') }));
-      for (const [place, { node }] of nodes.entries()) nodes[place - 1]?.node.append(node);
-      const outermost = nodes[0]?.node;
-      if (outermost && before.parentNode) before.before(outermost);
-      const innermost = nodes.at(-1)?.node;
-      if (innermost) move(domObj, innermost, null);
-      else if (before.parentNode) move(domObj, before.parentNode, before);
-      if (before !== domObj) before.remove();
-      this.layers = nodes;
-      const root = this.getRootObject();
-      for (const name of this.foreignClasses ?? []) {
-        if (before.classList.contains(name)) root.classList.add(name);
-        if (before === domObj) domObj.classList.remove(name);
-      }
-      if (isHidden) hide(this);
-    }
-    const { foreignClasses = [] } = this;
-    for (const [place, { classes }] of layers.entries()) {
-      setClasses({ domObj: this.layers![place]!.node, foreignClasses }, classes);
-    }
-  }
-
-  /** What stands right after the field: the part that a screen's style may draw in its place, its icon, its text. */
-  private drawBesideField(icon: string): void {
-    const { type, label } = this;
-    const beside: (HTMLElement | Text)[] = [];
-    if (isInsideLabel(type)) {
+    this.beside = [];
+    if (this.insideLabel()) {
       this.customSpan ??= make('span');
       this.customSpan.className = `custom-${type}`;
-      beside.push(this.customSpan);
+      this.beside.push(this.customSpan);
     } else this.customSpan?.remove();
     if ((this as Partial<Looks>).feedback) {
       this.iconNode ??= make('span');
       this.iconNode.ariaHidden = 'true';
-      this.iconNode.className = icon;
-      beside.push(this.iconNode);
+      this.beside.push(this.iconNode);
     } else this.iconNode?.remove();
-    if (isInsideLabel(type)) {
+    if (this.insideLabel()) {
       this.labelText ??= new Text();
       this.labelText.data = label ?? '';
-      beside.push(this.labelText);
-    } else this.labelText?.remove();
-    this.beside = beside;
+      this.beside.push(this.labelText);
+      this.labelNode?.remove();
+    } else {
+      this.labelText?.remove();
+      if (label) this.labelNode ??= make('label');
+      if (this.labelNode) this.labelNode.textContent = label ?? ''; // an empty one keeps its columns
+    }
+    const help = errorMessage || helpText;
+    if (help) (this.helpNode ??= make('p', 'help-block')).textContent = help;
+    else this.helpNode?.remove();
+    this.updateClasses(markup);
+    this.placeTexts();
   }
 
-  private drawLabel(classes: string): void {
-    const { label, type, id } = this;
-    if (isInsideLabel(type) || (!label && !this.labelNode)) {
-      this.labelNode?.remove();
-      return;
+  updateClasses(markup = this.markup()): void {
+    const { layers = [], labelNode, iconNode, foreignClasses = [], className } = this;
+    for (const [place, { node }] of layers.entries()) {
+      setClasses({ domObj: node, foreignClasses }, markup.layers[place]?.classes ?? '');
     }
-    const node = (this.labelNode ??= make('label'));
-    node.htmlFor = kitId(id);
-    node.className = classes;
-    if (node.textContent !== (label ?? '')) node.textContent = label ?? '';
+    setClasses(this, `${markup.field} ${className || ''}`.trim());
+    if (iconNode) iconNode.className = markup.icon;
+    if (labelNode) {
+      labelNode.htmlFor = kitId(this.id);
+      labelNode.className = markup.label;
+    }
+    const group = this.groupAround();
+    if (group) showState(group.getRootObject(), markup.group);
+  }
+
+  /** Puts the field into the nodes that belong around it. The user may be typing in it. */
+  private nest(layers: Layer[]): void {
+    const { layers: old = [], domObj } = this;
+    if (layers.map(({ kind }) => kind).join() === old.map(({ kind }) => kind).join()) return;
+    const before = this.getRootObject();
+    const isActive = document.activeElement === domObj;
+    const isHidden = this.visible === false;
+    this.picker?.hide(); // the calendar stands beside the field
+    if (isHidden) show(this);
+    const nodes = layers.map(({ kind }) => ({ kind, node: make(kind === 'label' ? 'label' : 'div') }));
+    for (const [place, { node }] of nodes.entries()) nodes[place - 1]?.node.append(node);
+    const outermost = nodes[0]?.node ?? domObj;
+    if (before.parentNode && before !== outermost) before.before(outermost);
+    nodes.at(-1)?.node.append(domObj);
+    if (before !== domObj) before.remove();
+    this.layers = nodes;
+    for (const name of this.foreignClasses ?? []) {
+      if (!before.classList.contains(name)) continue;
+      before.classList.remove(name);
+      outermost.classList.add(name);
+    }
+    if (isHidden) hide(this);
+    if (isActive) domObj.focus({ preventScroll: true });
+    // An empty select would show its first option on iPhones.
+    if (domObj instanceof HTMLSelectElement && domObj.value === '') domObj.value = '';
   }
 
   /** The label and the help text stand in the outermost node, or beside it, or beside the group that holds the field. */
@@ -198,10 +206,10 @@ export class BSInput extends Input {
       at = node;
     }
     const root = this.getRootObject();
-    const group = this.groupAround() as (Element & { type?: string }) | undefined;
+    const group = this.groupAround();
     const isPart = group?.type === 'input';
     const beside = isPart ? group.domObj : root;
-    const label = isInsideLabel(this.type) ? undefined : this.labelNode;
+    const label = this.insideLabel() ? undefined : this.labelNode;
     const isBlock = this.layers?.[0]?.kind === 'group';
     delete this.labelObj;
     if (label && isBlock && !isPart) {
@@ -231,7 +239,7 @@ export class BSInput extends Input {
   override setError(message = '', fromServer?: boolean): void {
     super.setError(message, fromServer);
     this.domObj.classList.remove('element-invalid');
-    this.draw();
+    this.createDom();
   }
 
   // ---- Dates ----
@@ -326,33 +334,9 @@ export class BSInput extends Input {
 }
 publish({ BSInput });
 
-const pick = ({
-  type,
-  xs,
-  sm,
-  md,
-  lg,
-  formGroup,
-  feedback,
-  disabled,
-  inline,
-  height,
-  state,
-}: Partial<Looks>): Partial<Looks> =>
-  ({ type, xs, sm, md, lg, formGroup, feedback, disabled, inline, height, state }) as Partial<Looks>;
-
 /** Shows the state of a field on the group that holds it. */
 function showState({ classList }: HTMLElement, words: string): void {
   for (const name of ['has-success', 'has-warning', 'has-error', 'has-feedback']) {
     classList.toggle(name, words.split(' ').includes(name));
   }
-}
-
-/** Moves a field in which the user may be typing. */
-function move(field: HTMLElement, parent: ParentNode, before: Node | null): void {
-  const isActive = document.activeElement === field;
-  parent.insertBefore(field, before);
-  if (isActive) field.focus({ preventScroll: true });
-  // An empty select would show its first option on iPhones.
-  if (field instanceof HTMLSelectElement && field.value === '') field.value = '';
 }

@@ -19,6 +19,8 @@ export interface Surroundings {
   isHorizontal: boolean;
   /** The field belongs to a group. */
   isGrouped: boolean;
+  /** An error shows, whatever the state is. */
+  hasError?: boolean;
 }
 
 /** A node around the field. */
@@ -46,8 +48,9 @@ const classes = (...words: (string | false | undefined)[]): string => words.filt
 /** The text of these stands in a label that holds them, too. */
 export const isInsideLabel = (type?: string): boolean => type === 'radio' || type === 'checkbox';
 
-export function markupOf(looks: Partial<Looks>, { isHorizontal, isGrouped }: Surroundings): Markup {
-  const { type, formGroup, feedback, disabled, inline, height, state } = looks;
+export function markupOf(looks: Partial<Looks>, { isHorizontal, isGrouped, hasError }: Surroundings): Markup {
+  const { type, formGroup, feedback, disabled, inline, height } = looks;
+  const state = hasError ? 'error' : looks.state;
   const isInside = isInsideLabel(type);
   const stateWords = classes(state && `has-${state}`, feedback && 'has-feedback');
   const size = sizes.find((name) => looks[name]);

@@ -1,4 +1,3 @@
-import moment from 'moment';
 import type { BSInput as Properties } from '../../../shared/widgets/bs/forms.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { Input } from '../../base/input/input.ts';
@@ -15,9 +14,9 @@ import { libraryOptions } from '../../ui/library-options.ts';
 import { make } from '../../ui/make.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { BSHelper, kitId } from '../helper.ts';
-import { isDateType, readDate, readTyped, shownFormat, writeDate } from './date-text.ts';
+import { isDateType } from './date-text.ts';
 import { isInsideLabel, markupOf, type Layer, type Looks, type Markup } from './markup.ts';
-import { attachPicker, type Change, type Picker } from './picker.ts';
+import { Picker } from './picker.ts';
 
 const looks: (keyof Properties)[] = [
   'className',
@@ -53,10 +52,6 @@ export class BSInput extends Input {
   /** What stands right after the field. */
   declare beside?: (HTMLElement | Text)[];
   declare picker?: Picker;
-  /** What the picker's date says to the server side. */
-  declare pickedValue?: string;
-  /** The widget itself sets the date. */
-  declare skipsChange?: boolean;
 
   override build(definition: WidgetDefinition): void {
     super.build(definition);
@@ -77,10 +72,14 @@ export class BSInput extends Input {
     takeFields(this, set, looks);
     // The base takes these, too.
     for (const name of ['type', 'disabled']) if (name in set) Reflect.set(this, name, set[name]);
-    if (set['datePicker'] && !this.picker) this.addPicker();
+    const { domObj, type } = this;
+    if (set['datePicker'] && !this.picker && domObj instanceof HTMLInputElement) {
+      const picker = (this.picker = new Picker(domObj, type, (event) => this.onPick(event)));
+      owned(this, () => picker.end());
+    }
     delete set['datePicker'];
-    if (this.picker) this.updatePicker(set);
-    else if ('value' in set) set['value'] = shownDate(set['value'], this.type);
+    if (this.picker) this.updatePicker(this.picker, set);
+    else if ('value' in set) set['value'] = shownDate(set['value'], type);
     delete set['pickerOptions'];
     this.createDom();
     super.updateElement(set);
@@ -244,73 +243,31 @@ export class BSInput extends Input {
 
   // ---- Dates ----
 
-  private addPicker(): void {
-    const { domObj, type } = this;
-    if (!(domObj instanceof HTMLInputElement)) return;
-    const options = {
-      useCurrent: false,
-      locale: moment.locale(),
-      format: shownFormat(type) ?? false,
-      // Options name dates as the server side does, and users type them as they like.
-      parseInputDate: (given: unknown) =>
-        moment(
-          typeof given === 'string' ? (readTyped(given, this.type, this.format()) ?? NaN) : (given as Date),
-        ),
-    };
-    domObj.type = 'text';
-    domObj.addEventListener('focus', () => this.beginToday()); // before the picker hears it, and opens
-    const picker = attachPicker(domObj, options, (event) => this.onPick(event));
-    this.picker = picker;
-    owned(this, () => picker.destroy());
-  }
-  /** As the picker shows dates. */
-  private format(): string | false {
-    return this.picker?.format() ?? shownFormat(this.type) ?? false;
-  }
-
-  private updatePicker(set: PropertySet): void {
-    const picker = this.picker!;
-    this.skipsChange = true;
+  private updatePicker(picker: Picker, set: PropertySet): void {
+    if (isDateType(set['type'])) {
+      picker.setType(set['type']);
+      set['type'] = 'text';
+    }
     try {
-      if (isDateType(set['type'])) {
-        picker.format(shownFormat(this.type) ?? false);
-        set['type'] = 'text';
-      }
-      if (set['pickerOptions']) picker.options(libraryOptions(set['pickerOptions']));
+      if (set['pickerOptions']) picker.setOptions(libraryOptions(set['pickerOptions']));
     } catch (error) {
       reportFault(this, String(error));
     }
-    if ('value' in set) {
-      const date = readDate(set['value'], this.type, this.format());
-      picker.date(date ?? null);
-      this.pickedValue = writeDate(date, this.type);
-      delete set['value'];
-      const field = this.domObj as HTMLInputElement;
-      if (isMasked(this, 'value')) {
-        const text = this.maskString(field.value);
-        picker.date(null); // or it would show the date when somebody goes to the field
-        field.value = text;
-      }
-    }
-    this.skipsChange = false;
+    if (!('value' in set)) return;
+    picker.setDate(set['value'], isMasked(this, 'value') ? (text) => this.maskString(text) : undefined);
+    delete set['value'];
   }
 
-  private onPick(event: Change): void {
-    if (this.skipsChange) return;
-    const value = writeDate(event.date ? event.date.toDate() : undefined, this.type);
-    if (value === this.pickedValue) return; // the picker has read again what it shows
-    this.pickedValue = value;
+  private onPick(event: Event): void {
     this.setError('', true);
-    Client.mainFrame.sendEvents([
-      ...this.changeValueEvent(),
-      eventOf(this, 'onChange', this.saveEvent(event)),
-    ]);
+    const events = this.changeValueEvent();
+    Client.mainFrame.sendEvents([...events, eventOf(this, 'onChange', this.saveEvent(event))]);
   }
 
   override changeValueEvent(): UiEvent[] {
     if (!this.picker) return super.changeValueEvent();
     const { validationMessage } = this.domObj as HTMLInputElement;
-    this.value = this.pickedValue ?? '';
+    this.value = this.picker.value;
     return [changeOf(this, 'errorText', validationMessage), changeOf(this, 'value', this.value)];
   }
   /** With a picker, only a whole date counts: the picker tells it. */
@@ -324,12 +281,7 @@ export class BSInput extends Input {
 
   showPicker(): void {
     if (!this.picker) throw new Error(`The field ${this.id} has no picker`);
-    this.beginToday();
     this.picker.show();
-  }
-  /** An empty field would open where the last date was. */
-  private beginToday(): void {
-    if (this.picker && !this.picker.date()) this.picker.viewDate(new Date());
   }
 }
 publish({ BSInput });

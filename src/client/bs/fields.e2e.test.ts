@@ -109,6 +109,18 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     expect(await names()).toEqual([' onUpdateElementError']);
   });
 
+  test('guests see dates masked, also when they go to the field', async () => {
+    await page.evaluate(() => void (Client.clientRole = 'rw'));
+    await open({ id: 'it', c: 'BSInput', type: 'date', datePicker: true, ds: true, value: '2012-05-03' });
+    const shown = [await value('it')];
+    await page.focus('#it');
+    shown.push(await value('it'));
+    await page.evaluate(() => {
+      delete Client.clientRole;
+    });
+    expect([shown, await names()]).toEqual([['**********', ''], []]);
+  });
+
   const slides = (): Promise<string> =>
     page.evaluate(() =>
       [...document.querySelectorAll('.carousel-inner > *, .carousel-indicators > *')]

@@ -254,6 +254,7 @@ export class BSInput extends Input {
       reportFault(this, String(error));
     }
     if (!('value' in set)) return;
+    if ('ds' in set) this.ds = Boolean(set['ds']); // it says how to show the value
     picker.setDate(set['value'], isMasked(this, 'value') ? (text) => this.maskString(text) : undefined);
     delete set['value'];
   }

@@ -40,6 +40,7 @@ export class MDCardSection extends Container {
       return;
     }
     if (!this.titleObj) {
+      this.domObj.replaceChildren(...this.domObj.querySelectorAll(':scope > :not(br)')); // a text of another kind goes
       this.titleObj = document.createElement('span');
       this.titleObj.className = 'mdl-card__title-text';
       this.domObj.append(this.titleObj);

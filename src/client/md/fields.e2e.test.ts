@@ -58,7 +58,7 @@ describeInChromium('fields of the material family', () => {
     await open({ c: 'MDInput', type: 'date', label: 'Born', floatingLabel: true });
     const isAbove = (): Promise<boolean> =>
       page.evaluate(() => {
-        const [label, field] = ['label', 'input'].map((tag) =>
+        const [label, field] = ['label', 'input, select'].map((tag) =>
           document.querySelector(tag)!.getBoundingClientRect(),
         );
         return label!.top < field!.top;
@@ -68,11 +68,14 @@ describeInChromium('fields of the material family', () => {
     await expect.poll(isAbove).toBe(false);
     await update({ placeholder: 'Day and month' });
     await expect.poll(isAbove).toBe(true);
+    await update({ placeholder: '', type: 'select', list: [{ v: '', n: 'Choose' }] });
+    await expect.poll(isAbove).toBe(true);
   });
 
   test('an error shows below its field until the user changes the value', async () => {
-    await open({ c: 'MDInput', label: 'Mail', value: 'a', floatingLabel: true });
-    await update({ errorText: 'Already taken' });
+    await open({ c: 'MDInput', label: 'Mail', floatingLabel: true, required: true });
+    expect(await classes()).not.toContain('is-invalid'); // the user has yet to come to it
+    await update({ value: 'a', errorText: 'Already taken' });
     await page.getByText('Already taken').waitFor();
     await expect.poll(classes).toContain('is-invalid');
     await update({ floatingLabel: false });
@@ -128,7 +131,10 @@ describeInChromium('fields of the material family', () => {
     expect([await checked(), await told()]).toEqual([['News', 'Phone'], []]);
     await update({ disabled: true });
     await page.getByText('News').click({ force: true });
-    expect(await checked()).toEqual(['News', 'Phone']);
+    expect([await checked(), await told()]).toEqual([['News', 'Phone'], []]);
+    await update({ disabled: false, type: 'radio', group: 'way' });
+    await page.getByText('Mail').click();
+    expect(await checked()).toEqual(['Mail']);
   });
 
   test("a slider's line follows its value and its limits, and goes with it", async () => {

@@ -11,8 +11,9 @@ import { applyLook, upgraded } from './helper.ts';
 import { componentsOf, downgrade, upgrade } from './kit.ts';
 import type { Place } from './place.ts';
 
-/** Fields in which the browser shows something while they are empty, where the label would lie over it. */
-const showsPattern = /^(date|time|month|week|file|color)/;
+/** Where something shows without a value, and the label would lie over it. A text that only shows has no type. */
+const isNeverEmpty = ({ type, placeholder }: HTMLInputElement): boolean =>
+  Boolean(placeholder) || !type || /^(date|time|month|week|file|color|select)/.test(type);
 
 const look: Look<Properties, Place> = {
   styling: ['floatingLabel', 'expandIcon'],
@@ -46,6 +47,7 @@ export class MDInput extends Input {
   /** Opens the field when it is pressed. */
   declare iconObj?: HTMLElement | undefined;
   declare expandIcon?: string;
+  declare className?: string;
 
   override build(definition: WidgetDefinition): void {
     const node = make(
@@ -58,25 +60,32 @@ export class MDInput extends Input {
     this.outerObj = make('div', '', node, this.captionObj, this.errorObj);
     this.create(node, definition);
     upgraded(this, this.outerObj);
+    this.markError();
   }
   override getRootObject(): HTMLElement {
     return this.outerObj;
   }
 
-  override updateElement(set: PropertySet = {}): void {
+  /** Without properties it makes its classes anew. */
+  override updateElement(set: PropertySet = { className: this.className }): void {
     const { domObj, outerObj } = this;
     applyLook(this, set, look, outerObj);
     if (this.expandIcon || this.iconObj) this.showIcon();
     consume(this, set, properties);
     super.updateElement(set);
-    const { type, placeholder } = this.domObj as HTMLInputElement;
-    outerObj.classList.toggle('has-placeholder', Boolean(placeholder) || showsPattern.test(type));
+    outerObj.classList.toggle('has-placeholder', isNeverEmpty(this.domObj as HTMLInputElement));
     const { MaterialTextfield: kit } = componentsOf(outerObj);
     if (!kit) return;
     if (this.domObj !== domObj) {
       downgrade(outerObj); // the type has changed the node to which the kit listens
       upgrade(outerObj);
-    } else if ('value' in set) kit.change((domObj as HTMLInputElement).value);
+    } else if ('value' in set || 'type' in set) kit.change((domObj as HTMLInputElement).value);
+    this.markError();
+  }
+
+  /** The field is wrong when an error shows. For the kit it also is while the user has not yet come to it. */
+  private markError(): void {
+    this.outerObj.classList.toggle('is-invalid', Boolean(this.errorObj.textContent));
   }
 
   /** Puts the field behind its icon, where there is no room for an error, or into the open again. */
@@ -100,7 +109,7 @@ export class MDInput extends Input {
     super.setError(message, fromServer);
     if (this.errorObj.textContent !== message) this.errorObj.textContent = message;
     // After the kit, which judges the field by itself as the user types.
-    later(this, 10, () => this.outerObj.classList.toggle('is-invalid', message !== ''));
+    later(this, 10, () => this.markError());
   }
 }
 publish({ MDInput });

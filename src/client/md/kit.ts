@@ -24,6 +24,7 @@ export function upgrade(node: HTMLElement): void {
   }
   try {
     if (node.classList.contains('mdl-js-layout')) upgradeLayout(node);
+    else if (node.classList.contains('mdl-js-tabs')) upgradeTabs(node);
     else kit.upgradeElement(node);
   } catch (error) {
     Client.mainFrame.failures.push(error);
@@ -55,6 +56,19 @@ function upgradeLayout(node: HTMLElement): void {
   }
 }
 
+/** Tabs that lie in a panel of others are not theirs: the kit would let them hide the panel that holds them. */
+function upgradeTabs(node: HTMLElement): void {
+  const isOwn = (one: globalThis.Element): boolean => one.closest('.mdl-js-tabs') === node;
+  const querySelectorAll = (selector: string): globalThis.Element[] =>
+    [...Element.prototype.querySelectorAll.call(node, selector)].filter(isOwn);
+  Object.assign(node, { querySelectorAll });
+  try {
+    kit.upgradeElement(node);
+  } finally {
+    Reflect.deleteProperty(node, 'querySelectorAll');
+  }
+}
+
 /** For what the kit itself has put into a node: circles at tabs, boxes at the rows of a table. */
 export const upgradeInside = (node: HTMLElement): void => kit.upgradeElements(node.children);
 
@@ -76,6 +90,7 @@ export interface Components {
   MaterialMenu?: Menu;
   MaterialProgress?: { setProgress(percent: number): void; setBuffer(percent: number): void };
   MaterialSnackbar?: { showSnackbar(message: object): void };
+  MaterialDataTable?: { createCheckbox_(row: HTMLElement): HTMLElement };
 }
 
 /** A switch is on or off; the others are checked or not. */

@@ -98,6 +98,46 @@ describeInChromium('pages of the material family', () => {
     expect(addresses).toEqual(['#onext', '#opast', '#elsewhere']);
   });
 
+  test.each([layout, tabs])('a tab whose panel has gone leaves the others as they are', async (screen) => {
+    await open(screen);
+    await page.evaluate(() => {
+      nodeOf('one').click();
+      const { id } = elementOf('past').parent;
+      screenServer.send({ obj: id, id: 'removeChild', cnt: { id: 'past' } });
+    });
+    await page.getByText('two', { exact: true }).click();
+    expect([await shown(), failures]).toEqual([[true, false], []]);
+  });
+
+  test('tabs in a panel choose among their own, and what they show gets its size', async () => {
+    const text: ElementConfig = {
+      id: 'text',
+      c: 'Input',
+      type: 'textarea',
+      style: { height: 'auto' },
+      value: '1\n2\n3\n4',
+    };
+    const inner: ElementConfig = {
+      id: 'inner',
+      c: 'MDTab',
+      children: [
+        { id: 'inner-bar', c: 'MDTabBar', children: [link('three'), link('four')] },
+        { id: 'short', c: 'MDTabPanel', default: true },
+        { id: 'long', c: 'MDTabPanel', children: [text] },
+      ],
+    };
+    const [bar, next, ...rest] = tabs.children as ElementConfig[];
+    await open({ ...tabs, children: [bar!, { ...next!, children: [inner] }, ...rest] });
+    await page.getByText('one', { exact: true }).click();
+    await page.getByText('four').click();
+    expect(await shown()).toEqual([true, false]);
+    const isWhole = (): Promise<boolean> =>
+      page
+        .locator('#text')
+        .evaluate((node) => node.clientHeight > 0 && node.clientHeight >= node.scrollHeight);
+    await expect.poll(isWhole).toBe(true);
+  });
+
   test('a drawer opens for the server side and closes with a press beside it', async () => {
     await open(layout);
     const home = page.getByText('home');
@@ -168,17 +208,21 @@ describeInChromium('pages of the material family', () => {
       children: [
         { id: 'head', c: 'MDTableSection', type: 'head', children: [row('title')] },
         { id: 'body', c: 'MDTableSection', type: 'body', children: [row('lake'), row('valley')] },
+        { id: 'foot', c: 'MDTableSection', type: 'foot', children: [row('sum')] },
       ],
+    });
+    await page.evaluate((cnt) => screenServer.send({ obj: 'body', id: 'insertBefore', cnt }), {
+      child: row('hill'),
     });
     const chosen = (): Promise<string[]> => page.locator('tr.is-selected').allInnerTexts();
     const boxes = page.locator('label');
     await boxes.nth(1).click();
     expect(await chosen()).toHaveLength(1);
     await boxes.first().click();
-    expect(await chosen()).toHaveLength(2);
+    expect(await chosen()).toHaveLength(3);
     await update('body', { type: 'foot' });
     const nodes = await page.locator('table *[id]').evaluateAll((all) => all.map(({ tagName }) => tagName));
-    expect(nodes.join(' ')).toBe('THEAD TR TH TFOOT TR TD TR TD');
+    expect(nodes.join(' ')).toBe('THEAD TR TH TFOOT TR TD TR TD TR TD TFOOT TR TD');
     expect([await left(), failures]).toEqual(['', []]);
   });
 

@@ -5,8 +5,8 @@ import { publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
-import { upgradeInside } from './kit.ts';
-import type { Place } from './place.ts';
+import { componentsOf, upgradeInside } from './kit.ts';
+import { above, type Place } from './place.ts';
 import { box } from './plain.ts';
 
 const table: Look<Properties.MDDataTable, Place> = {
@@ -20,9 +20,35 @@ export class MDDataTable extends box(table, 'table') {
 
   override build(definition: WidgetDefinition): void {
     super.build(definition);
-    if (this.selectable) upgradeInside(this.domObj);
+    if (!this.selectable) return;
+    upgradeInside(this.domObj);
+    this.domObj.addEventListener('change', (event) => this.chooseAll(event), true);
+  }
+
+  /** The kit's own way to choose all rows only knows those of the beginning, and fails at a foot. */
+  private chooseAll(event: Event): void {
+    const { checked } = event.target as HTMLInputElement;
+    if (!(event.target as HTMLElement).closest(`th > ${tickBox}`)) return;
+    event.stopPropagation();
+    for (const label of this.domObj.querySelectorAll<HTMLElement>(tickBox)) {
+      componentsOf(label).MaterialCheckbox?.[checked ? 'check' : 'uncheck']?.();
+      label.closest('tbody > tr')?.classList.toggle('is-selected', checked);
+    }
+  }
+  /** Gives a row that comes later the box that the kit has given to the others. */
+  addBox(row: HTMLElement): void {
+    const kit = componentsOf(this.domObj).MaterialDataTable;
+    if (!kit || !this.domObj.classList.contains('is-upgraded')) return; // as only selectable ones are
+    const cell = make('td');
+    row.prepend(cell);
+    if (!row.closest('tbody')) return;
+    cell.append(kit.createCheckbox_(row));
+    upgradeInside(cell);
   }
 }
+
+/** How the kit marks the boxes at the rows. */
+const tickBox = '.mdl-data-table__select';
 
 const tagOf = (type?: string): string => `t${type || 'body'}`;
 
@@ -49,6 +75,8 @@ export class MDTableRow extends Container {
   override build(definition: WidgetDefinition): void {
     this.create(make('tr'), definition);
     upgraded(this);
+    const table = above(this, 'MDDataTable');
+    if (table instanceof MDDataTable) table.addBox(this.domObj);
   }
 }
 

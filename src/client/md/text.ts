@@ -1,7 +1,8 @@
 import type { MDLink as LinkProperties, MDText as Properties } from '../../shared/widgets/md/tabs.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import { later } from '../runtime/element/owned.ts';
+import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
-import { elementId } from '../runtime/page-ids.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { reachClicks } from '../ui/reach.ts';
@@ -57,7 +58,7 @@ export class MDLink extends Element {
   override build(definition: WidgetDefinition): void {
     this.create(make('a'), definition);
     upgraded(this);
-    if (Client.mainFrame.isEditing()) this.domObj.addEventListener('click', (event) => this.fitPanel(event));
+    this.domObj.addEventListener('click', (event) => this.onTabClick(event));
   }
   override updateElement(set: PropertySet): void {
     applyLook(this, set, link);
@@ -65,16 +66,24 @@ export class MDLink extends Element {
   }
   override attachEvents(names?: string[]): void {
     super.attachEvents(names);
-    const isReached = barOf(this.parent) || this.domObj.hasAttribute('href');
-    if (!isReached) reachClicks(this.domObj, names);
+    if (!this.domObj.hasAttribute('href')) reachClicks(this.domObj, names);
   }
 
-  /** While a screen is designed, the panel that a tab shows arranges what it holds anew. */
-  private fitPanel(event: Event): void {
-    const address = this.domObj.getAttribute('href') ?? '';
-    if (!barOf(this.parent) || !address.includes('#')) return;
-    const id = elementId(address.slice(address.indexOf('#') + 1));
-    (Client.eleMap[id] as unknown as Element | undefined)?.onResize(event);
+  /** Tells a panel's widgets that they show, which some have waited for. The kit hears of the press after this. */
+  private onTabClick(event: Event): void {
+    const address = this.domObj.getAttribute('href') ?? '#';
+    if (!barOf(this.parent) || !address.startsWith('#')) return;
+    const node = document.getElementById(address.slice(1));
+    const panel = this.domObj.closest('.mdl-tabs, .mdl-layout')?.contains(node) && elementOfNode(node);
+    if (!panel) {
+      event.preventDefault();
+      event.stopImmediatePropagation(); // the kit would hide the other panels, and fail
+      return;
+    }
+    later(panel, 0, () => {
+      panel.visibilityChanged(true);
+      if (Client.mainFrame.isEditing()) panel.onResize(event);
+    });
   }
 }
 publish({ MDText, MDLink });

@@ -8,12 +8,21 @@ import { takeEvent } from '../ui/events.ts';
 import { make } from '../ui/make.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
 import { applyLook, upgraded } from './helper.ts';
-import { componentsOf, upgradeInside, type Toggle } from './kit.ts';
+import { componentsOf, downgrade, upgrade, upgradeInside, type Toggle } from './kit.ts';
 import type { Place } from './place.ts';
 
 const look: Look<Properties, Place> = {
   styling: ['type'],
   words: [({ type }) => `mdl-${type} mdl-js-${type}`],
+};
+
+const components: Partial<
+  Record<string, 'MaterialCheckbox' | 'MaterialRadio' | 'MaterialIconToggle' | 'MaterialSwitch'>
+> = {
+  checkbox: 'MaterialCheckbox',
+  radio: 'MaterialRadio',
+  'icon-toggle': 'MaterialIconToggle',
+  switch: 'MaterialSwitch',
 };
 
 const properties: PropertyTable<MDToggle, Properties> = {
@@ -23,8 +32,9 @@ const properties: PropertyTable<MDToggle, Properties> = {
   group({ inputObj }, name) {
     inputObj.name = name;
   },
-  disabled(toggle, given) {
+  disabled(toggle, given, set) {
     const disabled = Boolean(given) || Client.clientRole === 'ro';
+    set['disabled'] = disabled; // for the label, which takes no presses then
     toggle.inputObj.disabled = disabled;
     toggle.getComponent()?.[disabled ? 'disable' : 'enable']();
   },
@@ -43,15 +53,14 @@ export class MDToggle extends Element {
   /** Its label, or its icon by name. */
   declare textObj: HTMLElement;
   declare ripple?: boolean;
+  declare type?: string;
   declare sendChange?: boolean;
 
   override build(definition: WidgetDefinition): void {
-    const type = String((definition['type'] ||= 'checkbox'));
-    const isRadio = type === 'radio';
-    this.inputObj = make('input', `mdl-${type}__${isRadio ? 'button' : 'input'}`);
-    this.inputObj.type = isRadio ? 'radio' : 'checkbox';
+    definition['type'] ||= 'checkbox';
+    this.inputObj = make('input');
     this.inputObj.disabled = Client.clientRole === 'ro';
-    this.textObj = make('span', `mdl-${type}__label${type === 'icon-toggle' ? ' material-icons' : ''}`);
+    this.textObj = make('span');
     // A press on the label comes once more, from the field; one is enough for whoever listens.
     this.inputObj.addEventListener('click', (event) => {
       if (isFromPointer(event)) event.stopPropagation();
@@ -65,9 +74,25 @@ export class MDToggle extends Element {
   }
 
   override updateElement(set: PropertySet): void {
+    const { type } = this;
     applyLook(this, set, look);
+    if (this.type !== type) this.dressParts(type !== undefined);
     consume(this, set, properties);
     super.updateElement(set);
+  }
+
+  /** Another kind has other parts. What the kit has drawn for the old one goes. */
+  private dressParts(isAgain: boolean): void {
+    const { type, inputObj, textObj, domObj } = this;
+    const isRadio = type === 'radio';
+    if (isAgain) downgrade(domObj);
+    domObj.replaceChildren(inputObj, textObj);
+    inputObj.type = isRadio ? 'radio' : 'checkbox';
+    inputObj.className = `mdl-${type}__${isRadio ? 'button' : 'input'}`;
+    textObj.className = `mdl-${type}__label${type === 'icon-toggle' ? ' material-icons' : ''}`;
+    if (!isAgain) return;
+    upgrade(domObj);
+    if (this.ripple) upgradeInside(domObj);
   }
 
   override attachEvents(names?: string[]): void {
@@ -82,10 +107,10 @@ export class MDToggle extends Element {
     Client.mainFrame.sendEvents(events);
   }
 
-  /** What the kit has attached to the label. */
+  /** What the kit has attached to the label for its present kind. */
   getComponent(): Toggle | undefined {
-    const kit = componentsOf(this.domObj);
-    return kit.MaterialCheckbox ?? kit.MaterialRadio ?? kit.MaterialIconToggle ?? kit.MaterialSwitch;
+    const name = components[this.type ?? ''];
+    return name && componentsOf(this.domObj)[name];
   }
 }
 publish({ MDToggle });

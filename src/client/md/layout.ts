@@ -1,6 +1,7 @@
 import type * as Properties from '../../shared/widgets/md/layout.ts';
 import { Container } from '../base/container/container.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { listen } from '../runtime/element/owned.ts';
 import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
@@ -142,9 +143,18 @@ export class MDContent extends Container implements Panel {
 }
 
 export class MDDrawer extends box({ words: ['mdl-layout__drawer'] }) {
+  override build(definition: WidgetDefinition): void {
+    super.build(definition);
+    // The kit hears the key in the drawer only, but the focus is still at the button that has opened it.
+    listen(this, this.parent.domObj, 'keydown', ({ key }) => {
+      if (key === 'Escape') this.show(false);
+    });
+  }
   show(open?: boolean): void {
-    this.domObj.classList.toggle('is-visible', Boolean(open));
-    if (this.domObj.ariaHidden) this.domObj.ariaHidden = String(!open); // the kit says so to screen readers
+    const { domObj } = this;
+    if (domObj.classList.contains('is-visible') === Boolean(open)) return; // one that always shows stays as it is
+    domObj.classList.toggle('is-visible');
+    if (domObj.ariaHidden) domObj.ariaHidden = String(!open); // the kit says so to screen readers
   }
 }
 publish({ MDLayout, MDHeader, MDHeaderRow, MDContent, MDDrawer });

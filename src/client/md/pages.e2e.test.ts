@@ -151,6 +151,10 @@ describeInChromium('pages of the material family', () => {
     await expect.poll(isOpen).toBe(true);
     await page.evaluate(() => screenServer.send({ obj: 'drawer', id: 'show', cnt: { params: [false] } }));
     await expect.poll(isOpen).toBe(false);
+    await page.getByRole('button').click();
+    await expect.poll(isOpen).toBe(true);
+    await page.keyboard.press('Escape');
+    await expect.poll(isOpen).toBe(false);
     await page.getByText('two', { exact: true }).click(); // nothing lies over the page
     expect(await shown()).toEqual([false, true]);
   });

@@ -58,7 +58,7 @@ export class MDLink extends Element {
   override build(definition: WidgetDefinition): void {
     this.create(make('a'), definition);
     upgraded(this);
-    this.domObj.addEventListener('click', (event) => this.onTabClick(event));
+    this.domObj.addEventListener('click', (event) => this.onPress(event));
   }
   override updateElement(set: PropertySet): void {
     applyLook(this, set, link);
@@ -69,21 +69,27 @@ export class MDLink extends Element {
     if (!this.domObj.hasAttribute('href')) reachClicks(this.domObj, names);
   }
 
-  /** Tells a panel's widgets that they show, which some have waited for. The kit hears of the press after this. */
-  private onTabClick(event: Event): void {
-    const address = this.domObj.getAttribute('href') ?? '#';
+  /** Tells the widgets of a tab's panel that they show, which some have waited for. The kit hears of the press after this. */
+  private onPress(event: Event): void {
+    const isEditing = Client.mainFrame.isEditing();
+    if (isEditing) event.preventDefault(); // the page that is designed stays
+    const address = this.domObj.getAttribute('href') || '#';
     if (!barOf(this.parent) || !address.startsWith('#')) return;
     const node = document.getElementById(address.slice(1));
     const panel = this.domObj.closest('.mdl-tabs, .mdl-layout')?.contains(node) && elementOfNode(node);
-    if (!panel) {
-      event.preventDefault();
-      event.stopImmediatePropagation(); // the kit would hide the other panels, and fail
-      return;
-    }
+    if (!panel) return this.pressInVain(event);
     later(panel, 0, () => {
       panel.visibilityChanged(true);
-      if (Client.mainFrame.isEditing()) panel.onResize(event);
+      if (isEditing) panel.onResize(event);
     });
+  }
+  /** For a tab without a panel the kit would hide the others, and fail. One with an empty address it leaves alone. */
+  private pressInVain(event: Event): void {
+    const { domObj } = this;
+    const address = domObj.getAttribute('href');
+    event.preventDefault();
+    domObj.setAttribute('href', '');
+    later(this, 0, () => (address ? domObj.setAttribute('href', address) : domObj.removeAttribute('href')));
   }
 }
 publish({ MDText, MDLink });

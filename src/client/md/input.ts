@@ -1,7 +1,6 @@
 import type { MDInput as Properties } from '../../shared/widgets/md/fields.ts';
 import { Input } from '../base/input/input.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
-import { later } from '../runtime/element/owned.ts';
 import { publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
@@ -60,7 +59,7 @@ export class MDInput extends Input {
     this.outerObj = make('div', '', node, this.captionObj, this.errorObj);
     this.create(node, definition);
     upgraded(this, this.outerObj);
-    this.markError();
+    this.judge();
   }
   override getRootObject(): HTMLElement {
     return this.outerObj;
@@ -79,11 +78,16 @@ export class MDInput extends Input {
     if (this.domObj !== domObj) {
       downgrade(outerObj); // the type has changed the node to which the kit listens
       upgrade(outerObj);
+      this.judge();
     } else if ('value' in set || 'type' in set) kit.change((domObj as HTMLInputElement).value);
-    this.markError();
   }
 
-  /** The field is wrong when an error shows. For the kit it also is while the user has not yet come to it. */
+  /** A field is wrong when it shows an error. For the kit it would also be while the user has yet to come to it, or types. */
+  private judge(): void {
+    const { MaterialTextfield: kit } = componentsOf(this.outerObj);
+    if (kit) kit.checkValidity = () => this.markError();
+    this.markError();
+  }
   private markError(): void {
     this.outerObj.classList.toggle('is-invalid', Boolean(this.errorObj.textContent));
   }
@@ -108,8 +112,7 @@ export class MDInput extends Input {
   override setError(message = '', fromServer?: boolean): void {
     super.setError(message, fromServer);
     if (this.errorObj.textContent !== message) this.errorObj.textContent = message;
-    // After the kit, which judges the field by itself as the user types.
-    later(this, 10, () => this.markError());
+    this.markError();
   }
 }
 publish({ MDInput });

@@ -27,6 +27,11 @@ export const mdFields: Example = {
           errorText: 'Not yet an address',
         }),
         field('Born', { floatingLabel: true, type: 'date', value: '1990-05-03T00:00' }),
+        field('Bike', {
+          floatingLabel: true,
+          type: 'select',
+          list: ['Hardtail', 'Fully'].map((n) => ({ v: n, n })),
+        }),
         field('About you', { type: 'textarea', rows: 2, fullWidth: true }),
         field('Search', { expandIcon: 'search' }),
         toggle('checkbox', 'Newsletter', { checked: true }),

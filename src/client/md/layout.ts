@@ -1,7 +1,8 @@
 import type * as Properties from '../../shared/widgets/md/layout.ts';
+import type { Insertion } from '../../shared/wire/element-config.ts';
 import { Container } from '../base/container/container.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
-import { listen } from '../runtime/element/owned.ts';
+import { later, listen } from '../runtime/element/owned.ts';
 import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
@@ -96,6 +97,20 @@ export class MDHeaderRow extends Container {
     // What the kit has made of its children stays: made twice, a menu would open and close at one press.
     if (this.tabBar !== tabBar && this.domObj.isConnected) upgradeInside(this.domObj);
     super.updateElement(set);
+  }
+
+  override insertBefore(insertion: Insertion): Parent | undefined {
+    const child = super.insertBefore(insertion);
+    this.offerButtons();
+    return child;
+  }
+  override visibilityChanged(visible: boolean): void {
+    super.visibilityChanged(visible);
+    this.offerButtons();
+  }
+  /** The kit shows the buttons while the tabs need them, but only looks when the tabs scroll. */
+  private offerButtons(): void {
+    later(this, 0, () => this.domObj.dispatchEvent(new Event('scroll')));
   }
 }
 

@@ -170,12 +170,14 @@ describeInChromium('pages of the material family', () => {
 
   test('tabs that were hidden can be shown, get neighbours, and go without a trace', async () => {
     const [header, ...rest] = structuredClone(layout.children) as ElementConfig[];
-    Object.assign(header!.children![0]!, { visible: false });
+    const wide = link('wide', { style: { minWidth: '400px' } });
+    Object.assign(header!.children![0]!, { visible: false, children: [link('one'), wide] });
     await open({ ...layout, children: [header!, ...rest] });
     const band = page.locator('.mdl-layout__tab-bar-container');
     expect(await band.isVisible()).toBe(false);
     await update('bar', { visible: true });
     expect([await band.isVisible(), await page.getByText('one').isVisible()]).toEqual([true, true]);
+    await page.locator('.mdl-layout__tab-bar-right-button.is-active').waitFor(); // it scrolls to the rest
     const child: ElementConfig = { id: 'title', c: 'MDHeaderRow', innerText: 'Rides' };
     await page.evaluate((cnt) => screenServer.send({ obj: 'header', id: 'insertBefore', cnt }), {
       child,

@@ -141,7 +141,11 @@ describeInChromium('pages of the material family', () => {
   test('a drawer opens for the server side and closes with a press beside it', async () => {
     await open(layout);
     const home = page.getByText('home');
-    const isOpen = (): Promise<boolean> => home.evaluate((node) => node.getBoundingClientRect().left >= 0);
+    const isOpen = (): Promise<boolean> =>
+      home.evaluate(
+        (node) =>
+          node.checkVisibility({ visibilityProperty: true }) && node.getBoundingClientRect().left >= 0,
+      );
     await page.evaluate(() => screenServer.send({ obj: 'drawer', id: 'show', cnt: { params: [true] } }));
     await expect.poll(isOpen).toBe(true);
     await update('drawer', { backColor: 'teal' });

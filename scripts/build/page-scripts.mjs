@@ -184,8 +184,11 @@ export async function pageScript(
   const late = run ? entries.filter((id) => !modules.has(id)) : [];
   const text = [first, ...modules.values(), ...late.map((id) => `load(${JSON.stringify(id)});\n`)].join('');
   if (!minify) return { text, packed, modules, files };
+  const hasLibrary = [...modules.keys()].some((id) => id.endsWith('.js'));
   const { code } = await esbuild.transform(text, {
     target,
+    // How a library among the assets marks what is its own. Only code in the same script calls that.
+    ...(hasLibrary && { mangleProps: /[a-z]_$/ }),
     minifyWhitespace: true,
     minifySyntax: true,
     minifyIdentifiers: names, // the server side reads the names of its methods' parameters

@@ -2,6 +2,7 @@ import type { MDToggle as Properties } from '../../shared/widgets/md/fields.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { isFromPointer } from '../runtime/frame/touches.ts';
 import { Client, publish } from '../runtime/namespace.ts';
+import { capitalize } from '../runtime/utils.ts';
 import type { Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
@@ -14,15 +15,6 @@ import type { Place } from './place.ts';
 const look: Look<Properties, Place> = {
   styling: ['type'],
   words: [({ type }) => `mdl-${type} mdl-js-${type}`],
-};
-
-const components: Partial<
-  Record<string, 'MaterialCheckbox' | 'MaterialRadio' | 'MaterialIconToggle' | 'MaterialSwitch'>
-> = {
-  checkbox: 'MaterialCheckbox',
-  radio: 'MaterialRadio',
-  'icon-toggle': 'MaterialIconToggle',
-  switch: 'MaterialSwitch',
 };
 
 const properties: PropertyTable<MDToggle, Properties> = {
@@ -109,8 +101,8 @@ export class MDToggle extends Element {
 
   /** What the kit has attached to the label for its present kind. */
   getComponent(): Toggle | undefined {
-    const name = components[this.type ?? ''];
-    return name && componentsOf(this.domObj)[name];
+    const name = (this.type ?? '').split('-').map(capitalize).join(''); // "icon-toggle" is an IconToggle
+    return componentsOf(this.domObj)[`Material${name}` as 'MaterialCheckbox'];
   }
 }
 publish({ MDToggle });

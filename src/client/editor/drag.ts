@@ -1,9 +1,9 @@
 import { Container } from '../base/container/container.ts';
-import { Element, type Parent } from '../runtime/element/element.ts';
+import type { Element, Parent } from '../runtime/element/element.ts';
 import { Client } from '../runtime/namespace.ts';
 import { View } from '../runtime/view.ts';
 import { edgeAt, edgeMarks, type DropEdge } from './drop-edge.ts';
-import { highlighted } from './highlight.ts';
+import { highlighted, namedNode } from './highlight.ts';
 import { modifiersOf, type EditMessage } from './messages.ts';
 import { elementOf, getElementObj, zoomOf } from './nodes.ts';
 import type { ViewEdit } from './view-edit.ts';
@@ -30,11 +30,8 @@ function containerOf(element: Parent): Container | View {
 
 /** The element or screen whose node this is. */
 function ownerOf(node: HTMLElement): Parent | undefined {
-  const element = elementOf(node);
-  if (element?.domObj === node) return element;
-  const isOwner = (one: unknown): one is Parent =>
-    (one instanceof Element || one instanceof View) && one.domObj === node;
-  return Object.values(Client.eleMap).find(isOwner as never) as unknown as Parent | undefined;
+  const isScreen = (one: unknown): boolean => one instanceof View && one.domObj === node;
+  return elementOf(node) ?? (Object.values(Client.eleMap).find(isScreen) as unknown as View | undefined);
 }
 
 // ---- What is dragged ----
@@ -55,8 +52,7 @@ export function onDragStart(editor: ViewEdit, event: DragEvent): void {
 function companionsOf({ domObj }: Element): Element[] {
   const absolute = isAbsolute(domObj);
   return highlighted().flatMap((node) => {
-    const named = node.id ? node : [...node.children].find(({ id }) => id);
-    const element = elementOf(named ?? null);
+    const element = elementOf(namedNode(node));
     return element && element.domObj !== domObj && isAbsolute(element.domObj) === absolute ? element : [];
   });
 }

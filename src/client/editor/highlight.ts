@@ -1,5 +1,5 @@
 import { AltContainer } from '../base/alt/alt-container.ts';
-import type { Element } from '../runtime/element/element.ts';
+import type { Element, Parent } from '../runtime/element/element.ts';
 import { Client } from '../runtime/namespace.ts';
 import { elementOf, upwards } from './nodes.ts';
 
@@ -10,6 +10,10 @@ const marks = { selected: 'hilightClass', shown: 'element-hidden-highlighted' };
 export const highlighted = (): HTMLElement[] => [
   ...document.querySelectorAll<HTMLElement>(`.${marks.selected}`),
 ];
+
+/** Some widgets stand in an outer node, which bears the mark but not their id. */
+export const namedNode = (node: HTMLElement): globalThis.Element =>
+  (!node.id && [...node.children].find(({ id }) => id)) || node;
 
 export function hilightObj(element: Element, on: boolean): void {
   if (!element.domObj) return;
@@ -24,10 +28,11 @@ export function hilightObj(element: Element, on: boolean): void {
 
 /** Brings up the pages that hold the element. */
 function showPages(element: Element): void {
-  for (const { parent } of upwards(element)) {
-    if (!(parent instanceof AltContainer)) continue;
-    const page = parent.elements!.findIndex((child) => [...upwards(element)].includes(child as Element));
-    if (page >= 0 && page !== parent.selectedPage) parent.updateElement({ selectedPage: page });
+  let page: Parent = element;
+  for (let at = element.parent as Parent | undefined; at; page = at, at = at.parent) {
+    if (!(at instanceof AltContainer)) continue;
+    const place = at.elements!.indexOf(page);
+    if (place >= 0 && place !== at.selectedPage) at.updateElement({ selectedPage: place });
   }
 }
 

@@ -1,12 +1,22 @@
 import { Element, type Parent } from '../runtime/element/element.ts';
-import { Client } from '../runtime/namespace.ts';
+import { appContainer, Client } from '../runtime/namespace.ts';
 import { elementIds } from '../runtime/page-ids.ts';
 
 /** The way from nodes of the page to elements. */
 
-/** The node itself or the nearest one around it that has an id, which need not be an element's. */
-export const getElementObj = (node: EventTarget | null): HTMLElement | null =>
-  node instanceof globalThis.Element ? node.closest<HTMLElement>('[id]:not([id=""])') : null;
+const withId = '[id]:not([id=""])';
+
+/**
+ * The node itself or the nearest one around it that is an element's or the whole app's. Libraries give ids to nodes inside
+ * their widgets: those count outside the elements only.
+ */
+export function getElementObj(node: EventTarget | null): HTMLElement | null {
+  if (!(node instanceof globalThis.Element)) return null;
+  const nearest = node.closest<HTMLElement>(withId);
+  for (let at = nearest; at; at = at.parentElement?.closest<HTMLElement>(withId) ?? null)
+    if (at === appContainer() || elementOf(at)) return at;
+  return nearest;
+}
 
 export function elementOf(node: globalThis.Element | null): Element | undefined {
   if (!node?.id) return undefined;

@@ -1,7 +1,7 @@
 import { Container } from '../base/container/container.ts';
 import { Element } from '../runtime/element/element.ts';
 import { appContainer, Client } from '../runtime/namespace.ts';
-import { highlighted, hilightObj, unmark } from './highlight.ts';
+import { highlighted, hilightObj, namedNode, unmark } from './highlight.ts';
 import { boxBetween, holds, type Box, type Point } from './lasso.ts';
 import { modifiersOf, pointedBy } from './messages.ts';
 import { elementOf, getElementObj, zoomOf } from './nodes.ts';
@@ -19,9 +19,17 @@ export interface Press {
   lasso?: Lasso;
 }
 
+interface Captured {
+  element: Element;
+  box: Box;
+  wasHighlighted: boolean;
+  /** Whether its mark shows; unknown when the press has taken that away. */
+  shows: boolean | undefined;
+}
+
 /** All is measured once, at the press. */
 interface Lasso {
-  captured: { element: Element; box: Box; wasHighlighted: boolean }[];
+  captured: Captured[];
   /** How far the page had scrolled. */
   scroll: Point;
   rectangle?: HTMLElement;
@@ -47,7 +55,8 @@ export function onMouseDown(editor: ViewEdit, event: MouseEvent): void {
   };
   editor.press = press;
   const isDragged = element !== undefined && node!.draggable;
-  if (element && !isDragged) {
+  const isDesigned = editor.mode === 'edit'; // otherwise the app itself takes the press, too
+  if (element && !isDragged && isDesigned) {
     event.preventDefault();
     event.stopPropagation();
   }
@@ -56,9 +65,7 @@ export function onMouseDown(editor: ViewEdit, event: MouseEvent): void {
     const { button } = event;
     editor.send({ c: 'mouseDown', id, ...modifiersOf(event), button, ...pointedBy(event) });
   }
-  if (!isDragged && event.button === 0 && !editor.readOnly && editor.mode !== 'hints') {
-    startLasso(press, event);
-  }
+  if (!isDragged && event.button === 0 && !editor.readOnly && isDesigned) startLasso(press, event);
 }
 
 /** Whoever presses a container may want to draw a rectangle in it. */
@@ -74,9 +81,8 @@ export function onMouseUp(editor: ViewEdit, event?: MouseEvent): void {
     press.lasso.rectangle?.remove();
     const { alt, sht } = event ? modifiersOf(event) : {};
     const { button } = press;
-    editor.send(
-      ...highlighted().map(({ id }, at) => ({ c: 'mouseDown' as const, id, alt, ctr: at > 0, sht, button })),
-    );
+    const ids = highlighted().map((node) => namedNode(node).id);
+    editor.send(...ids.map((id, at) => ({ c: 'mouseDown' as const, id, alt, ctr: at > 0, sht, button })));
     if ((event?.target as HTMLElement | undefined)?.id === 'device-ui')
       Object.assign(Client.mainFrame.device, { stopRotation: true });
   }
@@ -101,16 +107,17 @@ function startLasso(press: Press, event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
   (event.target as HTMLElement).focus?.();
-  const captured = Object.values(Client.eleMap).flatMap((element) => {
-    if (!(element instanceof Element) || !element.domObj) return [];
-    return {
-      element,
-      box: element.domObj.getBoundingClientRect(),
-      wasHighlighted: element.hilighted === true,
-    };
-  });
+  const keeps = event.ctrlKey || event.metaKey;
+  const captured: Captured[] = [];
+  for (const element of Object.values(Client.eleMap)) {
+    if (!(element instanceof Element) || !element.domObj) continue;
+    const box = element.domObj.getBoundingClientRect();
+    if (!box.width && !box.height) continue; // what is hidden lies in no rectangle
+    const wasHighlighted = element.hilighted === true;
+    captured.push({ element, box, wasHighlighted, shows: wasHighlighted && !keeps ? undefined : wasHighlighted });
+  }
   press.lasso = { captured, scroll: scrollOf(document.body) };
-  if (!event.ctrlKey && !event.metaKey) unmark();
+  if (!keeps) unmark();
 }
 
 function draw({ at }: Press, lasso: Lasso, event: MouseEvent): void {
@@ -130,9 +137,10 @@ function draw({ at }: Press, lasso: Lasso, event: MouseEvent): void {
   });
   const scrolled = { x: scroll.x - lasso.scroll.x, y: scroll.y - lasso.scroll.y };
   const keeps = event.ctrlKey || event.metaKey;
-  for (const { element, box: own, wasHighlighted } of lasso.captured) {
-    const isIn = holds(box, own, scrolled) || (keeps && wasHighlighted);
-    if (isIn !== element.hilighted) hilightObj(element, isIn);
+  for (const one of lasso.captured) {
+    const isIn = holds(box, one.box, scrolled) || (keeps && one.wasHighlighted);
+    if (isIn !== one.shows) hilightObj(one.element, isIn);
+    one.shows = isIn;
   }
 }
 
@@ -168,7 +176,7 @@ function offerMove(event: MouseEvent): void {
 export const onMouseOver = ({ target }: MouseEvent): void =>
   getElementObj(target)?.classList.add('overHilight');
 
-export function onMouseOut({ target }: MouseEvent): void {
+export function onMouseOut({ target }: Pick<MouseEvent, 'target'>): void {
   const node = getElementObj(target);
   if (!node) return;
   node.removeAttribute('draggable');

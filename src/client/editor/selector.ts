@@ -12,6 +12,7 @@ export const escapeSelector = (selector: string): string =>
  */
 export function readSelectorsAsNames(): void {
   const { prototype } = globalThis.Element;
+  if ('__querySelector' in prototype) return;
   const search = Reflect.get(prototype, 'querySelector') as (this: ParentNode, selector: string) => unknown;
   Object.assign(prototype, {
     __querySelector: search,

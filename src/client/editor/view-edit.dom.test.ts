@@ -63,16 +63,47 @@ test('node ids follow the mode, and a press tells the element', () => {
   expect(told).toEqual([expect.objectContaining({ c: 'mouseMove', readOnly: true })]);
 });
 
+test('a press in a part that a library has named means the widget, and the app takes it again afterwards', () => {
+  server.open({ id: 'box', class: 'Element' });
+  frame().setEditMode(true, proxy);
+  const inner = Object.assign(document.createElement('i'), { id: 'library-1' });
+  nodeOf('box').append(inner);
+  const press = (): boolean =>
+    inner.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+  expect(press()).toBe(false);
+  frame().setEditMode(false, proxy);
+  expect(press()).toBe(true);
+  expect(told.flatMap(({ id }: any) => id ?? [])).toEqual(['box', 'box']);
+});
+
+test('a rectangle selects what lies in it, also what was selected before', () => {
+  server.open({ id: 'a', class: 'Element' }, { id: 'b', class: 'Element' }, { id: 'hidden', class: 'Element' });
+  frame().setEditMode(true, proxy);
+  for (const [at, id] of ['a', 'b'].entries())
+    nodeOf(id).getBoundingClientRect = () => new DOMRect(10, 10 + 100 * at, 20, 20);
+  elementOf('a').hilightObj!(true);
+  elementOf('b').hilightObj!(true);
+  const drag = (type: string, place: number): boolean =>
+    document
+      .getElementById('app-ui')!
+      .dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: place, clientY: place }));
+  drag('mousedown', 0);
+  drag('mousemove', 50);
+  drag('mouseup', 50);
+  expect(told.filter(({ c }) => c === 'mouseDown')).toEqual([expect.objectContaining({ id: 'dmo_a' })]);
+});
+
 test('a selected element shows with the pages and the hidden ones around it, until it is no more', () => {
   const inner = { id: 'inner', class: 'Element' };
   const hidden = { id: 'hidden', class: 'Container', visible: false, children: [inner] };
+  const screen = { id: 'screen', type: 'view', elements: [hidden] };
   server.open({
     id: 'pages',
     class: 'AltContainer',
     selectedPage: 0,
     children: [
       { id: 'first', class: 'Container' },
-      { id: 'second', class: 'Container', children: [hidden] },
+      screen,
     ],
   });
   frame().setEditMode(true, proxy);

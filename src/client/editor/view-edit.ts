@@ -1,10 +1,10 @@
 import { Element } from '../runtime/element/element.ts';
 import { appContainer, Client, type Addressed } from '../runtime/namespace.ts';
-import { editedId } from '../runtime/page-ids.ts';
+import { editedId, elementId } from '../runtime/page-ids.ts';
 import * as drag from './drag.ts';
 import type { DropEdge } from './drop-edge.ts';
 import { modifiersOf, pointedBy, type EditMessage, type EditProxy } from './messages.ts';
-import { elementOf, getElementObj, upwards } from './nodes.ts';
+import { elementOf, getElementObj } from './nodes.ts';
 import * as planDrag from './plan/drag.ts';
 import { onPlanClick } from './plan/select.ts';
 import * as pointer from './pointer.ts';
@@ -57,6 +57,8 @@ export class ViewEdit {
 
   setEditMode(on: boolean, proxy?: EditProxy, readOnly = this.readOnly): void {
     if (this.mode === 'plan') this.setPlanMode(false);
+    this.press?.lasso?.rectangle?.remove();
+    for (const target of document.querySelectorAll('.overHilight')) pointer.onMouseOut({ target });
     Object.assign(this, { editProxy: proxy, readOnly, press: undefined });
     this.mode = on ? 'edit' : 'hints';
     this.listen(this.handlers(), on);
@@ -158,9 +160,8 @@ export class ViewEdit {
   }
 
   private onDoubleClick(event: MouseEvent): void {
-    if (this.readOnly) return;
-    const node = getElementObj(event.target);
-    const element = elementOf(node) ?? elementOf(node?.closest(`[id^="${editedId('')}"]`) ?? null);
+    if (!this.editProxy || this.readOnly) return;
+    const element = elementOf(getElementObj(event.target));
     if (!element || this.openWidgetEditor(element.id)) return;
     this.send({ c: 'doubleClick', id: element.id, ...modifiersOf(event), button: event.button });
   }
@@ -171,7 +172,7 @@ export class ViewEdit {
     const node = getElementObj(event.target);
     if (!node) return;
     const { clientX: x, clientY: y } = event;
-    this.send({ c: 'oncontext', id: elementOf(node)?.id ?? node.id, ...modifiersOf(event), x, y });
+    this.send({ c: 'oncontext', id: elementOf(node)?.id ?? elementId(node.id), ...modifiersOf(event), x, y });
   }
 
   private keyHandler(event: KeyboardEvent): void {

@@ -132,6 +132,7 @@ function dropPart(
   types: readonly string[],
   ev: DragEvent,
 ): void {
+  if (target.id === drag) return; // it stays where it is
   const rest = { ...modifiersOf(ev), ev };
   const place = zoneOf(target.id);
   const isSwap =

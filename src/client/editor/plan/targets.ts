@@ -79,7 +79,7 @@ export function zoneOf(pageId: string): { zone: string; id: string } | undefined
 
 export function createDropZones({ domObj, id, planDropZones }: Element): void {
   if (!planDropZones) return;
-  for (const old of domObj.querySelectorAll('.plan_drop_target_sub')) old.remove();
+  for (const old of domObj.querySelectorAll(':scope > .plan_drop_target_sub')) old.remove();
   domObj.removeAttribute(zoneAttribute);
   for (const zone of planDropZones as DropZone[]) {
     if (zone.self) {

@@ -23,10 +23,11 @@ export class ScreenshotFault extends Error {
   }
 }
 
-/** The picture as a data address. */
-export function takePicture(): Promise<string> {
+/** The picture as a data address, taken after so many milliseconds. */
+export async function takePicture(wait = 0): Promise<string> {
   const { runtime } = (globalThis as { chrome?: Extensions }).chrome ?? {};
-  if (!runtime) return Promise.reject(new ScreenshotFault('refused', 'Not authorized'));
+  if (!runtime) throw new ScreenshotFault('refused', 'Not authorized');
+  await new Promise((passed) => setTimeout(passed, wait));
   return new Promise((done, fail) => {
     const missing = (): void => fail(new ScreenshotFault('missing', 'No extension has answered'));
     try {

@@ -114,7 +114,12 @@ function startLasso(press: Press, event: MouseEvent): void {
     const box = element.domObj.getBoundingClientRect();
     if (!box.width && !box.height) continue; // what is hidden lies in no rectangle
     const wasHighlighted = element.hilighted === true;
-    captured.push({ element, box, wasHighlighted, shows: wasHighlighted && !keeps ? undefined : wasHighlighted });
+    captured.push({
+      element,
+      box,
+      wasHighlighted,
+      shows: wasHighlighted && !keeps ? undefined : wasHighlighted,
+    });
   }
   press.lasso = { captured, scroll: scrollOf(document.body) };
   if (!keeps) unmark();

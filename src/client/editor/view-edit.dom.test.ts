@@ -66,18 +66,23 @@ test('node ids follow the mode, and a press tells the element', () => {
 test('a press in a part that a library has named means the widget, and the app takes it again afterwards', () => {
   server.open({ id: 'box', class: 'Element' });
   frame().setEditMode(true, proxy);
+  server.send({ obj: 'box', id: 'updateElement', cnt: { className: 'x' } });
   const inner = Object.assign(document.createElement('i'), { id: 'library-1' });
   nodeOf('box').append(inner);
   const press = (): boolean =>
     inner.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
   expect(press()).toBe(false);
   frame().setEditMode(false, proxy);
-  expect(press()).toBe(true);
+  expect([press(), nodeOf('box').hasAttribute('readonly')]).toEqual([true, false]);
   expect(told.flatMap(({ id }: any) => id ?? [])).toEqual(['box', 'box']);
 });
 
 test('a rectangle selects what lies in it, also what was selected before', () => {
-  server.open({ id: 'a', class: 'Element' }, { id: 'b', class: 'Element' }, { id: 'hidden', class: 'Element' });
+  server.open(
+    { id: 'a', class: 'Element' },
+    { id: 'b', class: 'Element' },
+    { id: 'hidden', class: 'Element' },
+  );
   frame().setEditMode(true, proxy);
   for (const [at, id] of ['a', 'b'].entries())
     nodeOf(id).getBoundingClientRect = () => new DOMRect(10, 10 + 100 * at, 20, 20);
@@ -101,10 +106,7 @@ test('a selected element shows with the pages and the hidden ones around it, unt
     id: 'pages',
     class: 'AltContainer',
     selectedPage: 0,
-    children: [
-      { id: 'first', class: 'Container' },
-      screen,
-    ],
+    children: [{ id: 'first', class: 'Container' }, screen],
   });
   frame().setEditMode(true, proxy);
   elementOf('inner').hilightObj!(true);

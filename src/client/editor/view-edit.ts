@@ -100,11 +100,14 @@ export class ViewEdit {
     ];
   }
 
-  /** Gives the nodes that have an id the one that fits the mode. */
+  /** Gives the nodes that have an id the one that fits the mode, and fields back to the user. */
   renameNodes(isEditing: boolean): void {
     for (const element of Object.values(Client.eleMap)) {
       if (!(element instanceof Element)) continue;
-      if (element.domObj?.id) element.domObj.id = isEditing ? editedId(element.id) : element.id;
+      const { domObj: node } = element;
+      if (node?.id) node.id = isEditing ? editedId(element.id) : element.id;
+      // Its updates have locked it; one that is read-only by itself has an empty attribute.
+      if (!isEditing && node?.getAttribute('readonly') === 'true') node.removeAttribute('readonly');
       element.onPageId?.(isEditing);
     }
   }

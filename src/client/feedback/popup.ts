@@ -22,8 +22,8 @@ interface Ticket {
   sourceObj: string;
 }
 
-/** "hidden" while the picture is taken, which must not show the popup. */
-type State = 'writing' | 'hidden' | 'sending' | 'ended';
+/** "hidden" while the picture is taken, which must not show the popup; "sending" while a message says that it goes on. */
+type State = 'writing' | 'sent' | 'hidden' | 'sending' | 'ended';
 
 interface Popup {
   texts: Texts;
@@ -39,16 +39,25 @@ interface Popup {
   close: HTMLButtonElement;
 }
 
+type Outcome = Partial<FeedbackResponse> & { msg?: string };
+
 const authorCookie = 'feedbackPopupAuthor';
 const upload = 'feedback-screenshot';
 
 /** What was written and not sent: the next popup shows it again. */
 let kept = '';
 
+/** Has sent its ticket. Somebody may have closed it since, and write the next one. */
+let sender: { popup: Popup; timer: number } | undefined;
+
 const failures = {
   off: 'Feedback service not enabled',
   ide: 'The feedback service can be used only in offline application or in installed applications',
+  silent: 'Error sending feedback',
 };
+
+/** Milliseconds after which nobody will answer any more. */
+const patience = 60_000;
 
 export class FeedbackTools implements FeedbackClient {
   readonly #state: FeedbackState;
@@ -71,7 +80,7 @@ export class FeedbackTools implements FeedbackClient {
     this.#popup = popup;
     const { backdrop, author, description, screenshot, submit, close } = popup;
     const check = (): void => {
-      submit.disabled = !author.value || !description.value;
+      submit.disabled = popup.state !== 'writing' || !author.value || !description.value;
     };
     for (const field of [author, description]) field.addEventListener('input', check);
     check();
@@ -88,39 +97,30 @@ export class FeedbackTools implements FeedbackClient {
     // Nothing outside an open dialog can be pressed.
     const dialog = [...document.querySelectorAll('dialog[open]')].at(-1);
     (dialog ?? appContainer()).append(backdrop);
-    if (!this.#state.enabled) this.updateAddFeedbackPopup({ err: failures.off });
-    if (this.#state.ide && !isOffline()) this.updateAddFeedbackPopup({ err: failures.ide });
+    if (!this.#state.enabled) showOutcome(popup, { err: failures.off });
+    if (this.#state.ide && !isOffline()) showOutcome(popup, { err: failures.ide });
   }
 
-  /** Shows how it has ended; with a `msg`, how it goes on. */
-  updateAddFeedbackPopup({ err, msg }: Partial<FeedbackResponse> & { msg?: string }): void {
-    const popup = this.#popup;
-    if (!popup) return;
-    const { texts, message, close } = popup;
-    if (err instanceof Array) message.replaceChildren(...(err as (Node | string)[]));
-    else if (err) message.textContent = typeof err === 'string' ? err : 'Error sending feedback';
-    else message.textContent = msg ?? texts.successMessage.caption;
-    popup.state = msg ? 'sending' : 'ended';
-    const { style } = err ? { style: {} } : msg ? texts.sendingMessage : texts.successMessage;
-    Object.assign(message.style, style);
-    close.classList.toggle('feedback-invisible', msg !== undefined);
-    close.classList.toggle('feedback-positive', !err && !msg);
-    close.textContent = texts.close.caption;
-    for (const name of Object.keys(texts.cancel.style)) Reflect.set(close.style, name, '');
-    Object.assign(close.style, texts.close.style);
-    popup.form.classList.add('feedback-popup-small');
-    for (const node of popup.form.querySelectorAll('.feedback-writing'))
-      node.classList.add('feedback-invisible');
-    message.classList.remove('feedback-invisible');
-    popup.backdrop.classList.remove('feedback-invisible');
-    if (!err && !msg) kept = '';
+  /** An answer belongs to the popup that has asked; a late one, to none that is being written. */
+  updateAddFeedbackPopup(outcome: Outcome): void {
+    const popup = sender?.popup ?? this.#popup;
+    if (!popup || popup.state === 'writing') return;
+    if (!outcome.msg) {
+      clearTimeout(sender?.timer);
+      sender = undefined;
+    }
+    showOutcome(popup, outcome);
   }
 
   // ---- The ticket ----
 
   #addFeedback(popup: Popup): void {
     const { author, description, screenshot, submit } = popup;
+    popup.state = 'sent';
     submit.disabled = true; // one ticket for each popup, however often somebody presses
+    clearTimeout(sender?.timer);
+    const timer = window.setTimeout(() => this.updateAddFeedbackPopup({ err: failures.silent }), patience);
+    sender = { popup, timer };
     kept = description.value;
     const ticket: Ticket = {
       fromApp: true,
@@ -162,8 +162,7 @@ export class FeedbackTools implements FeedbackClient {
   }
 
   async #takeScreenshot({ texts }: Popup): Promise<string> {
-    await new Promise((hidden) => setTimeout(hidden, 500));
-    const data = await takePicture();
+    const data = await takePicture(500); // the popup is hidden by then
     this.updateAddFeedbackPopup({ msg: texts.sendingMessage.caption });
     const { serverUrl } = this.#state;
     if (isOffline() && !serverUrl) throw new Error('Server url missing');
@@ -223,6 +222,29 @@ function build(texts: Texts, viewId: string | undefined): Popup {
     ...{ texts, viewId, state: 'writing' as const, backdrop, form, message },
     ...{ author, description, screenshot, submit, close },
   };
+}
+
+/** Shows how it has ended; with a `msg`, how it goes on. */
+function showOutcome(popup: Popup, { err, msg }: Outcome): void {
+  const { texts, message, close } = popup;
+  if (err instanceof Array) message.replaceChildren(...(err as (Node | string)[]));
+  else if (err) message.textContent = typeof err === 'string' ? err : failures.silent;
+  else message.textContent = msg ?? texts.successMessage.caption;
+  popup.state = msg ? 'sending' : 'ended';
+  const { style } = err ? { style: {} } : msg ? texts.sendingMessage : texts.successMessage;
+  message.removeAttribute('style');
+  Object.assign(message.style, style);
+  close.classList.toggle('feedback-invisible', msg !== undefined);
+  close.classList.toggle('feedback-positive', !err && !msg);
+  close.textContent = texts.close.caption;
+  for (const name of Object.keys(texts.cancel.style)) Reflect.set(close.style, name, '');
+  Object.assign(close.style, texts.close.style);
+  popup.form.classList.add('feedback-popup-small');
+  for (const node of popup.form.querySelectorAll('.feedback-writing'))
+    node.classList.add('feedback-invisible');
+  message.classList.remove('feedback-invisible');
+  popup.backdrop.classList.remove('feedback-invisible');
+  if (!err && !msg && kept === popup.description.value) kept = '';
 }
 
 function closeForm({ state, backdrop, description }: Popup): void {

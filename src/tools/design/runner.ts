@@ -13,6 +13,8 @@ type Step = { events: UiEvent[] } | { tags: object[] };
 const storage = 'recorded-test';
 /** Milliseconds between two steps of a replay. */
 const pace = 600;
+/** Milliseconds in which the last results have come. */
+const settles = 2400;
 
 type RecorderWindow = Window & { setProxy(proxy: Channel, name: string): void };
 type AppWindow = Window & {
@@ -93,19 +95,27 @@ export class TestRunner {
   // ---- The replay ----
 
   #next = 0;
+  #timer: number | undefined;
 
   #play(): void {
-    if (!this.#isPlaying) return;
+    clearTimeout(this.#timer);
+    const isOver = this.#next > this.#replayed!.length;
+    if (!this.#isPlaying || isOver) return;
     this.#step();
-    if (this.#next < this.#replayed!.length) setTimeout(() => this.#play(), pace);
-    else setTimeout(() => this.#tell({ id: 'endTest', tagErrors: [{ occurr: this.#errors }] }), 3000);
+    this.#timer = window.setTimeout(() => this.#play(), pace);
   }
 
+  /** The one after the last ends the test, once the session has told all results. */
   #step(): void {
-    const step = this.#replayed?.[this.#next];
-    if (!step) return;
-    this.#next++;
-    this.#tell({ id: 'updateReqNumber', reqIndex: this.#next, reqTotal: this.#replayed!.length });
+    const steps = this.#replayed ?? [];
+    const step = steps[this.#next++];
+    if (!step) {
+      const isEnd = this.#next === steps.length + 1;
+      if (isEnd)
+        setTimeout(() => this.#tell({ id: 'endTest', tagErrors: [{ occurr: this.#errors }] }), settles);
+      return;
+    }
+    this.#tell({ id: 'updateReqNumber', reqIndex: this.#next, reqTotal: steps.length });
     if ('tags' in step) this.#forward([{ id: 'calculateTagResults', content: step.tags }]);
     else this.#forward(step.events.map((event) => this.#answered(event)));
   }

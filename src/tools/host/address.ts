@@ -18,6 +18,6 @@ const appPlace = /^\/[^/]+\/[^/]+\/run[^/]*$/;
 /** Where the app of that parameter opens; any other address gives way to the app whose page this is. */
 export function appAddress(asked: string, { pathname, origin, search }: Location | URL = location): string {
   const isApp = appPlace.test(asked) && new URL(asked, origin).origin === origin;
-  const address = isApp ? asked : pathname.replace(/client\/.*$/, '');
+  const address = isApp ? asked : pathname.replace(/^(.*\/)client\/.*$/, '$1');
   return address + (address.includes('?') ? search.replace('?', '&') : search);
 }

@@ -39,6 +39,8 @@ export class Recorder {
   readonly #notices = new Notices(node('preview-container-element'));
   readonly #tags = new Tags(this.#frame);
   #status: Status | undefined;
+  /** The app's page is there. */
+  #isLoaded = false;
   /** Results show one after another; meanwhile the buttons do nothing. */
   #blinking: Promise<void> | undefined;
   #mayLeave = false;
@@ -57,11 +59,14 @@ export class Recorder {
     } else if (this.testMode === 'sbs') this.#showPopup('startReplayPopup');
   }
 
-  /** The app waits until the test begins. */
+  /** The app waits until the test begins; somebody may have begun it before the page was there. */
   onLoad(): void {
     this.#frame.loaded();
     const { client } = this.#frame;
-    if (client) client.skipStart = true;
+    if (!client) return;
+    client.skipStart = true;
+    this.#isLoaded = true;
+    if (this.#status) this.#startApp();
   }
 
   /** The environment's channel to the app. */
@@ -101,16 +106,23 @@ export class Recorder {
     this.#status = 'play';
     this.#showPopup();
     this.#showButtons('play');
-    const { client, mainFrame } = this.#frame;
-    if (!client || !mainFrame) return;
+    if (this.#isLoaded) this.#startApp();
+  }
+
+  /** Also when the app has loaded its page anew. A replay brings the start itself. */
+  #startApp(): void {
     this.#frame.loadMarks();
-    if (this.testMode === 'sbs') layVeil(this.#frame, false);
-    else {
-      client.skipStart = false;
-      mainFrame.start();
-    }
-    mainFrame.sendEvents([{ id: 'initTestAuto' }]);
-    this.#clock.start();
+    this.#frame.ready((app) => {
+      if (this.testMode === 'sbs') {
+        layVeil(this.#frame, false);
+        this.#frame.node.inert = true; // dialogs open above the veil, and keys pass it
+      } else {
+        this.#frame.client!.skipStart = false;
+        app.start();
+      }
+      app.sendEvents([{ id: 'initTestAuto' }]);
+      if (this.#status === 'play') this.#clock.start();
+    });
   }
 
   handleTestStatus(status: Status, { end, nextReq, keepsTags }: Change = {}): void {
@@ -173,7 +185,7 @@ export class Recorder {
   onTestAutoMsg(message: TestAutoMessage): void {
     switch (message.id) {
       case 'endTest':
-        return this.#showEnd(message);
+        return void this.#showEnd(message);
       case 'updateTimer':
         return this.#clock.add(Math.trunc(message.millisecToAdd / 1000));
       case 'readyToStart':
@@ -190,7 +202,8 @@ export class Recorder {
     }
   }
 
-  #showEnd(message: EndOfTest): void {
+  async #showEnd(message: EndOfTest): Promise<void> {
+    while (this.#blinking) await this.#blinking;
     this.handleTestStatus('pause');
     const total = errorsOf(message);
     const count = document.createElement('b');
@@ -208,6 +221,7 @@ export class Recorder {
     this.#blinking = blink(this.#frame, results);
     await this.#blinking;
     this.#blinking = undefined;
-    if (wasPlaying) this.handleTestStatus('play');
+    // Somebody who is asked meanwhile whether to stop lets it go on himself.
+    if (wasPlaying && node('popupContainer').hidden) this.handleTestStatus('play');
   }
 }

@@ -57,7 +57,7 @@ export function afterUpdate(element: Element, set: PropertySet): void {
     }
     if (isEditing) {
       domObj.id ||= editedId(id);
-      domObj.setAttribute('readonly', 'true');
+      if (!domObj.hasAttribute('readonly')) domObj.setAttribute('readonly', 'true');
     }
   }
   if (isEditing) setTimeout(() => showEmpty(element), 50);

@@ -73,7 +73,7 @@ export class Marker {
   toggle(ticket: string, elementId: string): void {
     if (this.#ticket === ticket) return this.hide();
     const node = this.#frame.client?.eleMap[elementId]?.domObj as HTMLElement | undefined;
-    if (!node) return;
+    if (!node?.getClientRects().length) return; // it is gone, or not to be seen
     const { left, top, width, height } = node.getBoundingClientRect();
     this.positionSimCloak();
     this.#show(true, true);

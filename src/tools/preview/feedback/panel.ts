@@ -41,7 +41,10 @@ const upload = 'feedback-screenshot';
 const find = <N extends HTMLElement>(selector: string): N => document.querySelector<N>(selector)!;
 const show = (selector: string, on: boolean): void => void find(selector).classList.toggle('invisible', !on);
 
-type Warning = 'extension-panel' | 'feedback-ide-panel';
+/** What the second column can show instead of the list. */
+const seconds = ['marker-panel', 'extension-panel', 'feedback-ide-panel'] as const;
+type Second = (typeof seconds)[number];
+type Warning = Exclude<Second, 'marker-panel'>;
 
 export class FeedbackHandler {
   serverUrl: string;
@@ -98,7 +101,7 @@ export class FeedbackHandler {
     const opens = button.classList.toggle('selected');
     find('#preview-sidebar').classList.toggle('opened', opens);
     if (!opens) {
-      this.#marker.hide();
+      this.markerPanelVisibility(false);
       setTimeout(() => show('.preview-feedbacks', button.classList.contains('selected')), moves);
       return;
     }
@@ -118,8 +121,11 @@ export class FeedbackHandler {
   }
   /** The second column tells why something can't be done. */
   warningPanelVisibility(visible: boolean, name: Warning): void {
-    find('.panel-cols2').classList.toggle('col2', visible);
-    show(`.${name}`, visible);
+    this.#showSecond(visible ? name : undefined);
+  }
+  #showSecond(name?: Second): void {
+    find('.panel-cols2').classList.toggle('col2', name !== undefined);
+    for (const one of seconds) show(`.${one}`, one === name);
   }
   positionSimCloak(): void {
     this.#marker.positionSimCloak();
@@ -241,30 +247,31 @@ export class FeedbackHandler {
     this.#message.value = '';
     this.enableSubmit();
     this.removeMarker();
-    show('.feedbackform-options-screenshot', false);
+    this.removeScreenshot();
   }
   /** A ticket that was refused goes back into the form, unless somebody has begun another. */
   #showNew(res: { fid: string; idx: number } | undefined, err: unknown): void {
     const known = this.#sent[res?.idx ?? this.#sent.length - 1];
     if (!known) return;
     if (err || !res) {
-      this.#message.value ||= known.ticket.description;
+      const { description, screenshot, sourceobject } = known.ticket;
+      if (this.#message.value) return;
+      this.#message.value = description;
+      if (screenshot) this.#attach(screenshot);
+      if (sourceobject?.markerObjId) this.#addMarker(sourceobject as PlacedMarker);
       this.enableSubmit();
       return;
     }
-    this.#screenshot = undefined;
     this.#list.prepend(this.#entryOf(shownTicket({ ...known.ticket, id: res.fid }, this.#author.id)));
   }
 
   markerPanelVisibility(visible: boolean): void {
     if (visible) this.#marker.ask();
     else this.#marker.hide();
-    find('.panel-cols2').classList.toggle('col2', visible);
-    show('.marker-panel', visible);
+    this.#showSecond(visible ? 'marker-panel' : undefined);
   }
   #addMarker(marker: PlacedMarker | undefined): void {
-    find('.panel-cols2').classList.remove('col2');
-    show('.marker-panel', false);
+    this.#showSecond();
     show('.feedbackform-options-buttons', false);
     show('.feedbackform-options-marker', true);
     this.#placed = marker;
@@ -290,9 +297,7 @@ export class FeedbackHandler {
         : (getRESTQueryString!({ msgType: upload }) as string);
       const url = await uploadPicture(address, picture);
       if (fromApp) return this.#frame.mainFrame?.['feedbackClient']?.screenshotCallback({ url });
-      this.#screenshot = url;
-      show('.feedbackform-options-buttons', false);
-      show('.feedbackform-options-screenshot', true);
+      this.#attach(url);
       this.showScreenshot();
     } catch (error) {
       const { reason } = error as ScreenshotFault;
@@ -300,6 +305,11 @@ export class FeedbackHandler {
       else if (reason === 'refused') console.error('Not authorized');
       else alert((error as Error).message);
     }
+  }
+  #attach(url: string): void {
+    this.#screenshot = url;
+    show('.feedbackform-options-buttons', false);
+    show('.feedbackform-options-screenshot', true);
   }
   showScreenshot(): void {
     if (this.#screenshot) showScreenshot(this.#screenshot);

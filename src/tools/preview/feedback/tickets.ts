@@ -61,7 +61,9 @@ const shownDate = new Intl.DateTimeFormat(undefined, {
   minute: 'numeric',
 });
 
-export const dateText = (date: string | Date): string => shownDate.format(new Date(date)).replace(',', ' @');
+/** Some languages have a comma within the date, too. */
+export const dateText = (date: string | Date): string =>
+  shownDate.format(new Date(date)).replace(/,(?=[^,]*$)/, ' @');
 
 /** The cookie that remembers who writes tickets here. */
 export const authorCookie = 'feedbackAuthor';

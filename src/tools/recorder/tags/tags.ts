@@ -100,8 +100,14 @@ export class Tags {
         },
         confirm: () => this.#closePopup(true),
       },
-      markedNode(this.#frame, element).getBoundingClientRect(),
+      this.#placeOf(element),
     );
+  }
+  /** In this page, not in the app's. */
+  #placeOf(element: Picked): DOMRect {
+    const { x, y } = this.#frame.node.getBoundingClientRect();
+    const box = markedNode(this.#frame, element).getBoundingClientRect();
+    return new DOMRect(x + box.x, y + box.y, box.width, box.height);
   }
 
   #closePopup(confirm: boolean): void {

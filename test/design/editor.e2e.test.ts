@@ -25,6 +25,9 @@ describeInChromium('the view editor in the design stand-in', { timeout: 90_000 }
     await page.getByRole('button', { name: 'Edit' }).click();
     await expect.poll(() => pageIdOf(login)).toBe(`dmo_${id}`);
 
+    const register = app.getByRole('button', { name: 'Registrati' });
+    await register.click(); // selects it only: its screen would cover the rest
+    await app.locator('.hilightClass', { hasText: 'Registrati' }).waitFor();
     await page.locator('#tool').dragTo(app.locator(`#dmo_${id}`));
     await expect
       .poll(() => messages(page))

@@ -62,6 +62,8 @@ export class ViewEdit {
     Object.assign(this, { editProxy: proxy, readOnly, press: undefined });
     this.mode = on ? 'edit' : 'hints';
     this.listen(this.handlers(), on);
+    for (const type of ['pointerdown', 'touchstart', 'mousedown'])
+      this.appDiv[on ? 'addEventListener' : 'removeEventListener'](type, this.takePress, true);
     if (!on) {
       this.appDiv.onmousedown = (event) => {
         this.onVisualHint(event, 'mouseDown');
@@ -71,6 +73,12 @@ export class ViewEdit {
     }
     this.renameNodes(on);
   }
+
+  /** Sliders and the like follow the pointer themselves, and would keep presses from the editor: they hear of none. */
+  private readonly takePress = (event: globalThis.Event): void => {
+    event.stopImmediatePropagation();
+    if (event.type === 'mousedown') this.appDiv.onmousedown?.(event as MouseEvent);
+  };
 
   /** Each stands in the one place that a node has for such events. */
   private listen(handlers: Listener<EventTarget, any>[], on: boolean): void {

@@ -19,6 +19,11 @@ test.each([
   expect(appAddress(asked, page)).toBe(address);
 });
 
+test('an app keeps its name, whatever that ends with', () => {
+  const preview = new URL('https://club.example/myclient/client/preview/preview.html');
+  expect(appAddress('', preview)).toBe('/myclient/');
+});
+
 test.each([
   ['device', '?appUrl=/a/b/run&Device=tablet', 'tablet'],
   ['device', '?device=a&devices=b', ''],

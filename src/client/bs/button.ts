@@ -1,6 +1,6 @@
 import type { BSButton as Properties } from '../../shared/widgets/bs/content.ts';
 import { Button } from '../base/button.ts';
-import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { later, owned } from '../runtime/element/owned.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, isNew, when, type Look } from '../ui/class-words.ts';
@@ -58,7 +58,7 @@ export class BSButton extends Button {
       checked: Boolean(active),
       disabled: Boolean(disabled),
     });
-    if (type === 'radio') input.name = (parent as BSGroup).name ?? '';
+    if (type === 'radio') input.name = (parent as BSGroup).name || parent.id;
     domObj.append(input);
     for (const name of ['role', 'tabindex']) domObj.removeAttribute(name); // keys go to the field in it
   }
@@ -76,11 +76,23 @@ export class BSButton extends Button {
       if (inputObj) inputObj.checked = Boolean(this.active);
     }
     super.updateElement(set);
+    const own = this.ownObj();
+    if (own && !own.parentNode) domObj.append(own); // a text of markup has wiped it out
     if ('disabled' in set && domObj.localName !== 'button') {
       disable(domObj, Boolean(set['disabled']));
       if (inputObj) inputObj.disabled = Boolean(set['disabled']);
     }
     this.drawSplit();
+  }
+
+  /** What stands last in the button, after its text and the widgets in it. */
+  private ownObj(): HTMLElement | undefined {
+    return this.inputObj ?? (this.split ? undefined : this.caretObj);
+  }
+  override appendChildObject(child: Parent, node: Node): void {
+    super.appendChildObject(child, node);
+    const own = this.ownObj();
+    if (own) this.domObj.append(own);
   }
 
   /** The kit's own handlers act on the click further up; the widgets there pass it over. */

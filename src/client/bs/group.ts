@@ -3,8 +3,11 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { isMasked } from '../runtime/element/masking.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { ending, when, type Look } from '../ui/class-words.ts';
+import { isWidget } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
+import { Box } from './box.ts';
 import { applyLook, kitId } from './helper.ts';
+import type { BSModal } from './modal.ts';
 import { childClasses, disable, makeLink, wrap } from './nodes.ts';
 import type { Place } from './place.ts';
 
@@ -32,11 +35,13 @@ const group: Look<Properties.BSGroup, Place> = {
 };
 
 /** Every kind of group of the kit: of buttons, fields, list items, media objects and panels, and the parts of a modal. */
-export class BSGroup extends Element {
+export class BSGroup extends Box {
   declare type?: Properties.BSGroup['type'];
   declare justified?: boolean;
   /** Around a group that belongs to a field. */
   declare outerObj?: HTMLElement;
+  /** Closes the modal whose header this is. */
+  declare cross?: HTMLElement;
 
   override build(definition: WidgetDefinition): void {
     super.build(definition);
@@ -56,6 +61,7 @@ export class BSGroup extends Element {
       else delete this.domObj.dataset['toggle'];
     }
     super.updateElement(set);
+    if (isWidget(this.parent, 'BSModal')) (this.parent as BSModal).updateCloseBtn();
   }
 }
 
@@ -67,7 +73,7 @@ const addon: Look<Properties.BSAddon & { hasButton: boolean }, Place> = {
 const buttons = ['BSButton', 'BSDropDown', 'BSGroup'];
 
 /** What stands at the side of a field. */
-export class BSAddon extends Element {
+export class BSAddon extends Box {
   /** What it was made with; that decides on its look. */
   declare hasButton: boolean;
   declare hasDropDown: boolean;

@@ -5,7 +5,7 @@ import { setClasses } from '../runtime/element/properties.ts';
 import { Client } from '../runtime/namespace.ts';
 import { encodedId } from '../runtime/page-ids.ts';
 import { isNew, takeFields, wordsOf, type Look } from '../ui/class-words.ts';
-import { endHint, hasHint, startHint, type Hint } from './kit.ts';
+import { closeHint, endHint, hasHint, startHint, type Hint } from './kit.ts';
 import { placeOf, type Place } from './place.ts';
 
 /** Writes what the kit reads of a hint: a text, or a record of the kit's options. True when there is something to show. */
@@ -18,8 +18,9 @@ function describe({ domObj }: Element, hint: Hint, given: unknown): boolean {
   }
   const options = Object.entries(given);
   for (const [name, value] of options) {
-    domObj.setAttribute(`data-${name}`, String(value));
-    if (name === 'title') domObj.setAttribute('data-original-title', String(value));
+    const text = String(value ?? '');
+    domObj.setAttribute(`data-${name}`, text);
+    if (name === 'title') domObj.setAttribute('data-original-title', text);
   }
   if (hint === 'tooltip') domObj.removeAttribute('title');
   return options.length > 0;
@@ -35,13 +36,15 @@ function updateElement(set: PropertySet, widget: Element): void {
     if (describe(widget, hint, set[hint])) show(widget, hint);
     delete set[hint];
   }
+  if (set['visible'] === false) for (const hint of hints) closeHint(widget.domObj, hint);
 }
 
 /** By then the widget is in the page. The kit puts hints beside the node, where they would stay. */
 function show(widget: Element, hint: Hint): void {
   later(widget, 10, () => {
+    const isStarted = hasHint(widget.domObj, hint);
     startHint(widget.domObj, hint);
-    owned(widget, () => endHint(widget.domObj, hint));
+    if (!isStarted) owned(widget, () => endHint(widget.domObj, hint));
   });
 }
 

@@ -30,6 +30,14 @@ export function startHint(node: HTMLElement, hint: Hint): void {
 
 export const hasHint = (node: HTMLElement, hint: Hint): boolean => Boolean(kit(node).data(`bs.${hint}`));
 
+/** Takes it off the page until somebody asks for it again. Nobody can leave a node that has hidden. */
+export function closeHint(node: HTMLElement, hint: Hint): void {
+  const shown = kit(node).data(`bs.${hint}`) as { inState: object; hide(): void } | undefined;
+  if (!shown) return;
+  shown.inState = { click: false, hover: false, focus: false };
+  shown.hide();
+}
+
 export const endHint = (node: HTMLElement, hint: Hint): void => kit(node)[hint]('destroy');
 
 /** Runs the code whenever the kit tells that event of the node itself. */

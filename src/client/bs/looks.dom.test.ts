@@ -3,6 +3,7 @@ import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
 import './button.ts';
 import './dropdown.ts';
 import './form.ts';
+import './grid.ts';
 import './group.ts';
 import './nav.ts';
 import './panel.ts';
@@ -21,6 +22,9 @@ const within = (id: string, element: Definition, around: Definition[]): Definiti
 const group = (type: string, more: object = {}): Definition => ({ c: 'BSGroup', type, ...more });
 
 test.each<[classes: string, element: Definition, ...around: Definition[]]>([
+  ['container', { c: 'BSContainer', type: '' }],
+  ['col-md-4 col-sm-offset-2', { c: 'BSCell', md: 0, offsetSm: 2 }],
+  ['col-lg-3 col-xs-12 mine', { c: 'BSCell', xs: 12, lg: 3, className: 'mine' }],
   ['btn-group btn-group-sm', group('btn-radio', { height: 'sm' })],
   ['btn-toolbar-vertical', group('tb', { vertical: true })],
   ['btn-group-vertical btn-group-xs', group('', { vertical: true, height: 'xs' })],

@@ -1,5 +1,6 @@
 import type { BSModal as Properties } from '../../shared/widgets/bs/groups.ts';
-import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import type { Insertion } from '../../shared/wire/element-config.ts';
+import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { later } from '../runtime/element/owned.ts';
 import { appContainer, Client, publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
@@ -43,7 +44,6 @@ export class BSModal extends Element {
   declare outerObj: HTMLElement;
   declare dialogObj: HTMLElement;
   declare closeButton?: boolean;
-  declare crosses: HTMLElement[];
   /** A hidden one that is "leaving" still fades: the kit could not show it again yet. */
   declare state: 'hidden' | 'shown' | 'leaving' | 'closed';
 
@@ -52,7 +52,6 @@ export class BSModal extends Element {
     this.dialogObj = make('div', 'modal-dialog', content);
     this.outerObj = make('div', 'modal fade', this.dialogObj);
     this.outerObj.role = 'dialog';
-    this.crosses = [];
     this.state = 'hidden';
     this.create(content, definition);
     if (Client.mainFrame.isEditing()) this.onPageId();
@@ -108,14 +107,19 @@ export class BSModal extends Element {
 
   /** Adds the cross to the modal's header, or takes it away. */
   updateCloseBtn(): void {
-    if (!this.closeButton) for (const cross of this.crosses.splice(0)) cross.remove();
-    if (!this.closeButton || this.crosses.length) return;
     for (const child of this.elements ?? []) {
-      if (!isWidget(child, 'BSGroup') || (child as BSGroup).type !== 'modalheader') continue;
-      const cross = makeCross('modal');
-      child.domObj.prepend(cross);
-      this.crosses.push(cross);
+      if (!isWidget(child, 'BSGroup')) continue;
+      const header = child as BSGroup;
+      if (!this.closeButton || header.type !== 'modalheader') header.cross?.remove();
+      // A new text has wiped it out, or the header is new.
+      else if (!header.cross?.parentNode) header.domObj.prepend((header.cross ??= makeCross('modal')));
     }
+  }
+
+  override insertBefore(content: Insertion): Parent | undefined {
+    const child = super.insertBefore(content);
+    this.updateCloseBtn();
+    return child;
   }
 
   /** It stands beside its screen, so it leaves the page itself, however it closes. */

@@ -1,10 +1,11 @@
 import type * as Properties from '../../shared/widgets/bs/content.ts';
 import type { Insertion } from '../../shared/wire/element-config.ts';
-import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
+import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { takeFields, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { reachClicks } from '../ui/reach.ts';
+import { Box } from './box.ts';
 import { BSGroup } from './group.ts';
 import { applyLook, kitId, naming } from './helper.ts';
 import { fold } from './kit.ts';
@@ -17,7 +18,7 @@ const panel: Look<Properties.BSPanel, Place> = {
 };
 
 /** A box with a heading, under which its body can fold. */
-export class BSPanel extends Element {
+export class BSPanel extends Box {
   declare collapsible?: boolean;
   declare collapsed?: boolean;
 
@@ -55,24 +56,24 @@ export class BSPanel extends Element {
     const body = this.section('body');
     if (!toggle || !body) return;
     if (!this.collapsible) {
-      for (const name of ['data-toggle', 'data-target', 'data-parent', 'tabindex', 'role'])
+      for (const name of ['data-toggle', 'data-target', 'data-parent', 'aria-expanded'])
         toggle.removeAttribute(name);
+      // The screen may listen to it itself.
+      if (!toggle.onclick) for (const name of ['tabindex', 'role']) toggle.removeAttribute(name);
       if (body.foldObj) body.foldObj.className = ''; // it shows the body, which nobody could open any more
       return;
     }
-    if (!body.foldObj) {
-      body.foldObj = wrap(body, make('div'));
-      reachClicks(toggle, ['onClick']);
-      leaveToKit(toggle);
+    const area = (body.foldObj ??= wrap(body, make('div')));
+    area.className ||= `panel-collapse collapse${this.collapsed ? '' : ' in'}`;
+    area.id = Client.mainFrame.isEditing() ? kitId(this.id) : `pc_${this.id}`;
+    if (!toggle.hasAttribute('aria-expanded')) {
+      const isOpen = area.classList.contains('in');
+      toggle.setAttribute('aria-expanded', String(isOpen)); // from now on the kit tells it
+      toggle.classList.toggle('collapsed', !isOpen);
     }
-    if (!body.foldObj.className) {
-      body.foldObj.className = `panel-collapse collapse${this.collapsed ? '' : ' in'}`;
-      toggle.classList.toggle('collapsed', Boolean(this.collapsed));
-    }
-    body.foldObj.id = Client.mainFrame.isEditing() ? kitId(this.id) : `pc_${this.id}`;
-    toggle.tabIndex = 0;
+    reachClicks(toggle, ['onClick']);
     toggle.dataset['toggle'] = 'collapse';
-    toggle.dataset['target'] = naming(body.foldObj.id);
+    toggle.dataset['target'] = naming(area.id);
     const group = this.groupAbove();
     if (group) toggle.dataset['parent'] = naming(kitId(group.id));
   }
@@ -98,7 +99,7 @@ const section: Look<Properties.BSPanelSection, Place> = {
 };
 
 /** The heading, the body or the footer of a panel. */
-export class BSPanelSection extends Element {
+export class BSPanelSection extends Box {
   declare type?: Properties.BSPanelSection['type'];
   /** Around a body that folds. */
   declare foldObj?: HTMLElement;
@@ -106,12 +107,17 @@ export class BSPanelSection extends Element {
   override getRootObject(): HTMLElement {
     return this.foldObj ?? this.domObj;
   }
+  override build(definition: WidgetDefinition): void {
+    super.build(definition);
+    leaveToKit(this.domObj);
+  }
   /** A press on a heading that folds the body has to reach the kit, too. */
   override preventClickPolicy(): string {
     return this.domObj.dataset['toggle'] ? 'prevent' : '';
   }
   override updateElement(set: PropertySet): void {
-    applyLook(this, set, section);
+    if (applyLook(this, set, section) && this.domObj.getAttribute('aria-expanded') === 'false')
+      this.domObj.classList.add('collapsed');
     super.updateElement(set);
   }
 }

@@ -19,7 +19,11 @@ const popup = (options?: object | null): UiCommand => ask('popup', { options });
 const ok = press('.bootbox-accept');
 const cancel = press('.bootbox-cancel');
 const cross = press('.close');
-const buttons = { yes: { label: 'Yes' }, no: { label: '<i>No</i><script>no</script>', className: null } };
+const buttons = {
+  yes: { label: 'Yes' },
+  no: { label: '<i>No</i><script>no</script>', className: null },
+  '<u>?': {},
+};
 
 test.each<[string, UiCommand, texts: string[], act: () => unknown, res: unknown]>([
   ['a confirmed question', ask('confirm', { txt: '1 < 2' }), ['1 &lt; 2'], ok, true],
@@ -37,6 +41,13 @@ test.each<[string, UiCommand, texts: string[], act: () => unknown, res: unknown]
   ['a popup of no kind', popup({ message: '<b onclick="no">Hi</b>' }), ['<b>Hi</b>'], ok, undefined],
   ['a popup without options', popup(null), [''], ok, undefined],
   ['a dialog', popup({ type: 'dialog', title: '<b>T</b>', buttons }), ['<b>T</b>', ''], press('i'), 'no'],
+  [
+    'one with a button without a label',
+    popup({ type: 'dialog', buttons }),
+    [''],
+    press('button > span'),
+    '<u>?',
+  ],
   ['a dialog left by its cross', popup({ type: 'dialog', buttons }), [''], cross, undefined],
   ['a popup that asks', popup({ type: 'prompt', size: null }), [''], submit, ''],
 ])('%s is answered once', (_, command, texts, act, res) => {

@@ -78,7 +78,9 @@ function boxOf(kind: Kind, options: BoxOptions): Box {
   if (kind === 'prompt') box['title'] ??= plain('');
   else box['message'] ??= plain('');
   const buttons = Object.entries(options.buttons ?? {}).map(([key, button]) => {
-    return [key, { label: markup(button?.label), className: button?.className ?? undefined }];
+    // Without a label a dialog shows the key, which the kit would read as markup; the other kinds have labels of their own.
+    const label = markup(button?.label) ?? (kind === 'dialog' ? plain(key) : undefined);
+    return [key, { label, className: button?.className ?? undefined }];
   });
   if (buttons.length) box.buttons = Object.fromEntries(buttons);
   return box;
@@ -93,7 +95,7 @@ export function replacePopups(frame: MainFrame): void {
       ask('confirm', { ...partsOf(txt), backdrop: true }, cbId);
     },
     prompt({ txt, def, cbId }: Question) {
-      ask('prompt', { title: plain(txt), value: def, backdrop: true }, cbId);
+      ask('prompt', { title: plain(txt), value: String(def ?? ''), backdrop: true }, cbId);
     },
     popup({ options, cbId }: { options?: BoxOptions | null; cbId?: string } = {}) {
       const kind = options?.type || 'alert';

@@ -1,10 +1,11 @@
 import type * as Properties from '../../shared/widgets/bs/content.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { isMasked } from '../runtime/element/masking.ts';
-import { hide } from '../runtime/element/visibility.ts';
+import { applyVisibility } from '../runtime/element/visibility.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, when, wordsOf, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
+import { Box } from './box.ts';
 import { applyLook } from './helper.ts';
 import { onKit } from './kit.ts';
 import { makeCross } from './nodes.ts';
@@ -16,7 +17,7 @@ const alert: Look<Properties.BSAlert, Place> = {
 };
 
 /** A coloured message in the page, which the user may close. */
-export class BSAlert extends Element {
+export class BSAlert extends Box {
   declare dismissible?: boolean;
   declare cross?: HTMLElement;
 
@@ -24,7 +25,7 @@ export class BSAlert extends Element {
     super.build(definition);
     onKit(this.domObj, 'close.bs.alert', (event) => {
       event.preventDefault(); // the kit would take it away for good, and with it the place of what comes beside it
-      hide(this);
+      applyVisibility(this, false);
     });
   }
   override updateElement(set: PropertySet): void {
@@ -79,7 +80,7 @@ export class BSProgress extends Element {
 const well: Look<Properties.BSWell, Place> = { styling: ['height'], words: ['well', ({ height }) => height] };
 
 /** An inset box. */
-export class BSWell extends Element {
+export class BSWell extends Box {
   override updateElement(set: PropertySet): void {
     applyLook(this, set, well);
     super.updateElement(set);

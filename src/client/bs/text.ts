@@ -64,6 +64,11 @@ export class BSIcon extends Element {
     node.ariaHidden = 'true';
     this.create(node, definition);
   }
+  override attachEvents(names?: string[]): void {
+    reachClicks(this.domObj, names);
+    if (this.domObj.tabIndex === 0) this.domObj.ariaHidden = null; // what has the focus can't be hidden
+    super.attachEvents(names);
+  }
   override updateElement(set: PropertySet): void {
     applyLook(this, set, icon);
     super.updateElement(set);

@@ -118,6 +118,36 @@ test('an entry of a menu becomes a heading, and an entry again', () => {
   ).toEqual(['Rides', 'Events', '<a>Events</a>', '']);
 });
 
+test('what belongs to a button stays after its text and the widgets in it', () => {
+  const more = { innerHTML: '<b>Sort</b>', children: [{ id: 'icon', c: 'BSIcon' }] };
+  server.open(
+    { id: 'addon', c: 'BSAddon', children: [button('menu', more), { id: 'items', c: 'BSDDMenu' }] },
+    { id: 'days', c: 'BSGroup', type: 'btn-radio', children: [button('sun')] },
+  );
+  const parts = (id: string): string[] => [...nodeOf(id).children].map((node) => node.localName);
+  expect([parts('menu'), nodeOf('menu').lastElementChild!.className]).toEqual([
+    ['b', 'span', 'span'],
+    'caret',
+  ]);
+  update('sun', { innerHTML: '<i>Sunday</i>' });
+  expect([parts('sun'), nodeOf('sun').querySelector('input')!.name]).toEqual([['i', 'input'], 'days']);
+});
+
+test('the cross of a modal stands in its header, whatever the header says', () => {
+  const header = (id: string): ElementConfig => ({
+    id,
+    c: 'BSGroup',
+    type: 'modalheader',
+    innerText: 'Ride',
+  });
+  server.open({ id: 'modal', c: 'BSModal', closeButton: true });
+  server.send({ obj: 'modal', id: 'insertBefore', cnt: { child: header('head') } });
+  update('head', { innerText: 'Sunday' });
+  expect(nodeOf('head').textContent).toBe('×Sunday');
+  update('modal', { closeButton: false });
+  expect(nodeOf('head').textContent).toBe('Sunday');
+});
+
 test('a text changes its kind and keeps the rest', () => {
   server.open({ id: 'it', c: 'BSText', innerText: 'Rides', txtStyle: 'lead' });
   update('it', { tag: 'h2' });
@@ -130,7 +160,11 @@ test('a closed message comes back when the server side shows it again', () => {
   update('it', { innerText: 'Saved again' });
   const cross = nodeOf('it').lastChild as HTMLElement;
   cross.click();
+  update('it', { style: 'color: red' });
   expect(nodeOf('it').style.display).toBe('none');
+  update('it', { visible: true });
+  expect(nodeOf('it').style.display).toBe('');
+  cross.click();
   update('it', { visible: false });
   update('it', { visible: true, dismissible: false });
   expect([nodeOf('it').style.display, nodeOf('it').innerHTML]).toEqual(['', 'Saved again']);
@@ -172,6 +206,9 @@ test('of the panels in a group one is open, until they fold no more', () => {
   update('1', { collapsed: true });
   update('1', { collapsed: false }); // while it still folds
   expect(open()).toEqual(['pc_1']);
+  for (const collapsible of [false, true]) update('1', { collapsible });
+  nodeOf('1-head').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  expect([open(), nodeOf('1-head').getAttribute('aria-expanded')]).toEqual([[], 'false']);
   update('2', { collapsible: false });
   expect([nodeOf('2-body').parentElement!.className, Object.keys(nodeOf('2-head').dataset)]).toEqual([
     '',

@@ -1,7 +1,11 @@
+const listening = new WeakSet<HTMLElement>();
+
 /** Lets the keyboard reach and press a node that is no button by nature. */
 export function actAsButton(node: HTMLElement): void {
   node.setAttribute('role', 'button');
   node.tabIndex = 0;
+  if (listening.has(node)) return;
+  listening.add(node);
   node.addEventListener('keydown', (event) => {
     if (event.target !== node || (event.key !== 'Enter' && event.key !== ' ')) return;
     event.preventDefault();

@@ -10,7 +10,7 @@ const group = (type: string, look: object, ...children: Part[]): Part => ({
 const text = (innerText: string, look: object = {}): Part => ({ c: 'BSText', innerText, ...look });
 const button = (innerText: string, look: object = {}): Part => ({ c: 'BSButton', innerText, ...look });
 const days = ['Sat', 'Sun', 'Mon'];
-const gap = { margin: '12px 0' };
+const gap = { marginTop: '12px', marginBottom: '12px' };
 
 const photo =
   'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="64" height="64"%3E%3Crect width="64" height="64" fill="%23468"/%3E%3C/svg%3E';

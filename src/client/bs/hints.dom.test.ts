@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { FakeServer, nodeOf } from '../../../test/setup/client.ts';
+import './button.ts';
+import './text.ts';
+
+let server: FakeServer;
+beforeEach(() => {
+  vi.useFakeTimers();
+  server = new FakeServer();
+  return () => vi.useRealTimers();
+});
+
+const update = (cnt: object): void => {
+  server.send({ obj: 'it', id: 'updateElement', cnt });
+  vi.advanceTimersByTime(500);
+};
+const open = (c: string, more: object): void => {
+  server.open({ id: 'it', c, innerText: 'Ride', ...more });
+  vi.advanceTimersByTime(500);
+};
+const act = (type: string): void => {
+  nodeOf('it').dispatchEvent(new MouseEvent(type, { bubbles: true }));
+  vi.advanceTimersByTime(500);
+};
+/** What the page shows beside the widget. */
+const shown = (): string[] =>
+  [...document.querySelectorAll('.tooltip-inner, .popover-title:not([style*="none"]), .popover-content')].map(
+    (node) => node.innerHTML,
+  );
+
+test('a tooltip shows the last text, as typed, also when its widget gets another node', () => {
+  open('BSText', { tooltip: 'Early' });
+  update({ tooltip: '1 < 2' });
+  act('mouseover');
+  expect([shown(), nodeOf('it').title]).toEqual([['1 &lt; 2'], '']);
+  act('mouseout');
+  update({ tag: 'h2' });
+  expect(shown()).toEqual([]);
+  act('mouseover');
+  expect(shown()).toEqual(['1 &lt; 2']);
+  update({ tooltip: '' });
+  act('mouseout');
+  act('mouseover');
+  expect(shown()).toEqual([]);
+});
+
+test('a popover opens and closes by clicks, and goes with its widget', () => {
+  open('BSButton', { popover: { title: null, content: 'At <b>nine</b>', placement: 'bottom' } });
+  act('click');
+  expect(shown()).toEqual(['At &lt;b&gt;nine&lt;/b&gt;']);
+  update({ visible: false });
+  expect(shown()).toEqual([]);
+  update({ visible: true });
+  act('click');
+  expect(shown()).toHaveLength(1);
+  server.send({ obj: 'view', id: 'removeChild', cnt: 'it' });
+  vi.advanceTimersByTime(500);
+  expect(document.getElementById('app-ui')!.innerHTML).toBe('');
+});

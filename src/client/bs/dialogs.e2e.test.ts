@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
 import type {} from '../../../test/setup/client-page.ts';
 import { openPage } from '../../../test/setup/wrapper-page.ts';
-import { bsRequirements } from '../../shared/widgets/requirements.ts';
+import { bsRequirements, mdRequirements } from '../../shared/widgets/requirements.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 
 describeInChromium('modals and popups of the grid family', () => {
@@ -12,7 +12,7 @@ describeInChromium('modals and popups of the grid family', () => {
 
   beforeAll(async () => {
     browser = await launchChromium();
-    page = await openPage(browser, [bsRequirements]);
+    page = await openPage(browser, [mdRequirements, bsRequirements]);
   });
   afterAll(() => browser?.close());
 
@@ -103,6 +103,39 @@ describeInChromium('modals and popups of the grid family', () => {
     expect(await told()).toEqual([['view', 'close', {}]]);
     await closeView();
     expect([await left(), await page.evaluate(() => 'field' in Client.eleMap)]).toEqual(['app-ui', false]);
+  });
+
+  test('Escape closes the topmost layer alone, also over a native dialog', async () => {
+    const open = (): Promise<string[]> =>
+      page.evaluate(() =>
+        [...document.querySelectorAll('.modal.in, dialog[open], .combo')].map(({ id }) => id),
+      );
+    await page.evaluate(() => {
+      const list = [{ n: 'Anna', v: 1 }];
+      const modal = {
+        id: 'modal',
+        c: 'BSModal',
+        visible: true,
+        children: [{ id: 'field', c: 'Autocomplete', list }],
+      };
+      screenServer.open({ id: 'native', c: 'MDDialog', visible: true, children: [modal] } as never);
+    });
+    await settle();
+    await send({ id: 'confirm', cnt: { txt: 'Sure?', cbId: 'a' } });
+    await settle();
+    expect(await open()).toEqual(['native', 'modal', '']);
+    await key('Escape')();
+    await settle();
+    await page.click('#field');
+    await key('Escape')(); // only the list of the field goes
+    await settle();
+    expect(await open()).toEqual(['native', 'modal']);
+    await page.focus('#field');
+    await key('Escape')();
+    await settle();
+    expect(await open()).toEqual(['native']);
+    await closeView();
+    expect(await left()).toBe('app-ui');
   });
 
   test('the server side shows, hides and removes a modal, and nobody is told', async () => {

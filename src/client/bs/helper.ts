@@ -28,9 +28,12 @@ function describe({ domObj }: Element, hint: Hint, given: unknown): boolean {
 
 const hints = ['tooltip', 'popover'] as const;
 
-/** Takes the properties that all widgets of the family have. While a screen is designed they are the base's. */
+/** Takes the properties that all widgets of the family have. While a screen is designed, tooltips are the base's. */
 function updateElement(set: PropertySet, widget: Element): void {
-  if (Client.mainFrame.isEditing()) return;
+  if (Client.mainFrame.isEditing()) {
+    delete set['popover']; // browsers have a property of that name, which hides the node
+    return;
+  }
   for (const hint of hints) {
     if (!(hint in set)) continue;
     if (describe(widget, hint, set[hint])) show(widget, hint);

@@ -44,6 +44,14 @@ test('a tooltip shows the last text, as typed, also when its widget gets another
   expect(shown()).toEqual([]);
 });
 
+test('while a screen is designed, the kit shows nothing', () => {
+  server.frame.isEditing = () => true;
+  open('BSText', { tooltip: 'At nine', popover: 'Sunday' });
+  act('mouseover');
+  const named = ['aria-label', 'popover', 'data-content'].map((name) => nodeOf('it').getAttribute(name));
+  expect([shown(), named]).toEqual([[], ['At nine', null, null]]);
+});
+
 test('a popover opens and closes by clicks, and goes with its widget', () => {
   open('BSButton', { popover: { title: null, content: 'At <b>nine</b>', placement: 'bottom' } });
   act('click');

@@ -2,6 +2,7 @@ import jquery from 'jquery';
 import '../wrappers/jquery.ts'; // the kit looks for it on the page
 import 'bootstrap';
 import { noteOpening } from '../runtime/frame/touches.ts';
+import { family } from '../ui/family.ts';
 import { holdFocus } from '../ui/hold-focus.ts';
 
 /** The scripts of the grid kit. The widgets hand it nodes, never ids: what it looks up by an id must be a CSS name. */
@@ -58,8 +59,20 @@ interface Kit {
 /** The open dialogs with their places in the pile. */
 const shown = new Map<HTMLElement, number>();
 
+/** Escape counts once: not when something in the dialog has used it, nor for a native dialog below. */
+function onKeyDown(event: KeyboardEvent): void {
+  if (event.key !== 'Escape') return;
+  if (event.defaultPrevented || event.repeat || event.isComposing) event.stopImmediatePropagation();
+  event.preventDefault();
+}
+
 /** Shows a dialog over the page, which takes the focus. When it has gone, whoever closed it, the code runs. */
 export function showModal(node: HTMLElement, then?: () => void): void {
+  // Above all that could cut it off. Keys and gestures are heard there.
+  family.popupPlaces().at(-1)!.append(node);
+  node.removeAttribute('aria-hidden');
+  node.setAttribute('aria-modal', 'true');
+  node.addEventListener('keydown', onKeyDown);
   const releaseFocus = holdFocus(node);
   const level = Math.max(-1, ...shown.values()) + 1;
   shown.set(node, level);

@@ -2,7 +2,7 @@ import type { BSModal as Properties } from '../../shared/widgets/bs/groups.ts';
 import type { Insertion } from '../../shared/wire/element-config.ts';
 import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { later } from '../runtime/element/owned.ts';
-import { appContainer, Client, publish } from '../runtime/namespace.ts';
+import { Client, publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { isWidget } from '../ui/is-widget.ts';
@@ -90,7 +90,6 @@ export class BSModal extends Element {
     // What is put before the modal later finds its place by this.
     if (!this.labelObj) this.outerObj.before((this.labelObj = make('template')));
     this.state = 'shown';
-    appContainer().append(this.outerObj); // above all that could cut it off; keys and gestures are heard in there
     showModal(this.outerObj, () => this.onHidden());
   }
   hide(): void {

@@ -11,7 +11,10 @@ beforeEach(() => {
 
 const find = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!;
 const press = (selector: string) => () => find(selector).click();
-const escape = (): unknown => find('.modal').dispatchEvent(new KeyboardEvent('keyup', { keyCode: 27 }));
+const escape = (): void => {
+  for (const type of ['keydown', 'keyup'])
+    find('.modal').dispatchEvent(new KeyboardEvent(type, { key: 'Escape', keyCode: 27 }));
+};
 const submit = (): unknown => find('form').dispatchEvent(new Event('submit'));
 const ask = (id: string, cnt: object = {}): UiCommand => ({ id, cnt: { ...cnt, cbId: 'a' } });
 const popup = (options?: object | null): UiCommand => ask('popup', { options });

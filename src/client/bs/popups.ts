@@ -50,6 +50,13 @@ function showBox(kind: Kind, options: Box, done: (res?: unknown) => void): HTMLE
   };
   box.addEventListener('click', guard, { capture: true });
   showModal(box);
+  // The kit hears the key only when it is let go, which may have closed what lay above the box when it was pressed.
+  let isPressed = false;
+  box.addEventListener('keydown', ({ key }) => void (isPressed = key === 'Escape'));
+  const guardKey = (event: Event): void => {
+    if (!isPressed) event.stopPropagation();
+  };
+  box.addEventListener('keyup', guardKey, { capture: true });
   return box;
 }
 

@@ -97,7 +97,15 @@ describeInChromium('modals and popups of the grid family', () => {
     ['Escape', key('Escape')],
     ['a press beside it', () => page.mouse.click(5, 590)],
   ])('%s dismisses a modal, which its parent is told', async (_, dismiss) => {
-    await openModal();
+    await openModal(false);
+    await update({ visible: true });
+    await page.evaluate(async () => {
+      const modal = elementOf('modal').getRootObject();
+      await untilTrue(() => modal.classList.contains('in'));
+      modal.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: 5 })); // the second tap on what has opened it
+    });
+    await settle();
+    expect(await told()).toEqual([]);
     await dismiss();
     await settle();
     expect(await told()).toEqual([['view', 'close', {}]]);

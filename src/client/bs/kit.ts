@@ -1,7 +1,7 @@
 import jquery from 'jquery';
 import '../wrappers/jquery.ts'; // the kit looks for it on the page
 import 'bootstrap';
-import { noteOpening } from '../runtime/frame/touches.ts';
+import { noteOpening, pressCounts } from '../runtime/frame/touches.ts';
 import { family } from '../ui/family.ts';
 import { holdFocus } from '../ui/hold-focus.ts';
 
@@ -66,6 +66,13 @@ function onKeyDown(event: KeyboardEvent): void {
   event.preventDefault();
 }
 
+/** A second tap on what has opened the dialog would close it again. */
+function guardPress(event: Event): void {
+  const target = event.target as Element;
+  const isKits = target === event.currentTarget || target.closest('[data-dismiss], .bootbox');
+  if (isKits && !pressCounts(event)) event.stopPropagation();
+}
+
 /** Shows a dialog over the page, which takes the focus. When it has gone, whoever closed it, the code runs. */
 export function showModal(node: HTMLElement, then?: () => void): void {
   // Above all that could cut it off. Keys and gestures are heard there.
@@ -73,6 +80,7 @@ export function showModal(node: HTMLElement, then?: () => void): void {
   node.removeAttribute('aria-hidden');
   node.setAttribute('aria-modal', 'true');
   node.addEventListener('keydown', onKeyDown);
+  node.addEventListener('click', guardPress, { capture: true });
   const releaseFocus = holdFocus(node);
   const level = Math.max(-1, ...shown.values()) + 1;
   shown.set(node, level);

@@ -3,7 +3,6 @@ import type { BoxOptions } from '../../shared/wire/popup-options.ts';
 import { cleanMarkup } from '../../web/clean-markup.ts';
 import type { Question } from '../runtime/frame/commands.ts';
 import type { MainFrame } from '../runtime/frame/main-frame.ts';
-import { pressCounts } from '../runtime/frame/touches.ts';
 import { make } from '../ui/make.ts';
 import { closeQuestions, noteQuestion } from '../ui/questions.ts';
 import { hideModal, onKit, showModal } from './kit.ts';
@@ -45,10 +44,6 @@ function showBox(kind: Kind, options: Box, done: (res?: unknown) => void): HTMLE
   }
   const box = bootbox[kind]({ ...options, callback, show: false }).get(0);
   onKit(box, 'hide.bs.modal', () => done(kind === 'confirm' ? false : undefined));
-  const guard = (event: Event): void => {
-    if (!pressCounts(event)) event.stopPropagation();
-  };
-  box.addEventListener('click', guard, { capture: true });
   showModal(box);
   // The kit hears the key only when it is let go, which may have closed what lay above the box when it was pressed.
   let isPressed = false;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { FakeServer } from '../../../test/setup/client.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import { replacePopups } from './popups.ts';
@@ -69,4 +69,11 @@ test.each([
   const told = server.events();
   expect(told[0]).toEqual({ id: 'popupBoxReturn', content: { cbId: 'a' } });
   expect(told).toHaveLength(events);
+});
+
+test('what another family has opened before can still be closed', () => {
+  const close = (server.frame.closePopup = vi.fn());
+  replacePopups(server.frame);
+  server.send({ id: 'closePopup', cnt: 'a' });
+  expect(close).toHaveBeenCalledWith('a');
 });

@@ -89,6 +89,7 @@ function boxOf(kind: Kind, options: BoxOptions): Box {
 }
 
 export function replacePopups(frame: MainFrame): void {
+  const closeOthers = frame.closePopup.bind(frame); // those that another family has opened before
   Object.assign(frame, {
     alert(text: unknown) {
       showBox('alert', { ...partsOf(text), backdrop: true }, () => {});
@@ -105,7 +106,9 @@ export function replacePopups(frame: MainFrame): void {
       else if (cbId) frame.answer(cbId);
     },
     closePopup(cbId?: string) {
-      if (cbId) closeQuestions(cbId);
+      if (!cbId) return;
+      closeQuestions(cbId);
+      closeOthers(cbId);
     },
   });
 }

@@ -116,7 +116,7 @@ describeInChromium('modals and popups of the grid family', () => {
   test('Escape closes the topmost layer alone, also over a native dialog', async () => {
     const open = (): Promise<string[]> =>
       page.evaluate(() =>
-        [...document.querySelectorAll('.modal.in, dialog[open], .combo')].map(({ id }) => id),
+        [...document.querySelectorAll('.modal.in, dialog[open], .open')].map(({ id }) => id),
       );
     await page.evaluate(() => {
       const list = [{ n: 'Anna', v: 1 }];
@@ -124,7 +124,10 @@ describeInChromium('modals and popups of the grid family', () => {
         id: 'modal',
         c: 'BSModal',
         visible: true,
-        children: [{ id: 'field', c: 'Autocomplete', list }],
+        children: [
+          { id: 'field', c: 'Autocomplete', list },
+          { id: 'menu', c: 'BSDropDown', children: [{ id: 'opener', c: 'BSButton', innerText: 'Sort' }] },
+        ],
       };
       screenServer.open({ id: 'native', c: 'MDDialog', visible: true, children: [modal] } as never);
     });
@@ -138,7 +141,11 @@ describeInChromium('modals and popups of the grid family', () => {
     await key('Escape')(); // only the list of the field goes
     await settle();
     expect(await open()).toEqual(['native', 'modal']);
-    await page.focus('#field');
+    await page.click('#opener');
+    expect(await open()).toEqual(['native', 'modal', 'menu']);
+    await key('Escape')();
+    await settle();
+    expect(await open()).toEqual(['native', 'modal']);
     await key('Escape')();
     await settle();
     expect(await open()).toEqual(['native']);

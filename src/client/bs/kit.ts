@@ -62,7 +62,12 @@ const shown = new Map<HTMLElement, number>();
 /** Escape counts once: not when something in the dialog has used it, nor for a native dialog below. */
 function onKeyDown(event: KeyboardEvent): void {
   if (event.key !== 'Escape') return;
-  if (event.defaultPrevented || event.repeat || event.isComposing) event.stopImmediatePropagation();
+  const menu = (event.currentTarget as HTMLElement).querySelector('.open');
+  if (menu) {
+    menu.querySelector<HTMLElement>('[data-toggle]')?.focus();
+    closeMenus();
+  }
+  if (menu || event.defaultPrevented || event.repeat || event.isComposing) event.stopImmediatePropagation();
   event.preventDefault();
 }
 

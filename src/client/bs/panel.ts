@@ -58,6 +58,7 @@ export class BSPanel extends Box {
     if (!this.collapsible) {
       for (const name of ['data-toggle', 'data-target', 'data-parent', 'aria-expanded'])
         toggle.removeAttribute(name);
+      toggle.classList.remove('collapsed');
       // The screen may listen to it itself.
       if (!toggle.onclick) for (const name of ['tabindex', 'role']) toggle.removeAttribute(name);
       if (body.foldObj) body.foldObj.className = ''; // it shows the body, which nobody could open any more
@@ -108,6 +109,7 @@ export class BSPanelSection extends Box {
     return this.foldObj ?? this.domObj;
   }
   override build(definition: WidgetDefinition): void {
+    this.foreignClasses = ['collapsed']; // the kit tells by it that the body is folded
     super.build(definition);
     leaveToKit(this.domObj);
   }
@@ -116,8 +118,7 @@ export class BSPanelSection extends Box {
     return this.domObj.dataset['toggle'] ? 'prevent' : '';
   }
   override updateElement(set: PropertySet): void {
-    if (applyLook(this, set, section) && this.domObj.getAttribute('aria-expanded') === 'false')
-      this.domObj.classList.add('collapsed');
+    applyLook(this, set, section);
     super.updateElement(set);
   }
 }

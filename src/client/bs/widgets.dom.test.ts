@@ -206,6 +206,8 @@ test('of the panels in a group one is open, until they fold no more', () => {
   update('1', { collapsed: true });
   update('1', { collapsed: false }); // while it still folds
   expect(open()).toEqual(['pc_1']);
+  update('2-head', { className: 'mine' });
+  expect(nodeOf('2-head').className).toBe('panel-heading mine collapsed');
   for (const collapsible of [false, true]) update('1', { collapsible });
   nodeOf('1-head').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
   expect([open(), nodeOf('1-head').getAttribute('aria-expanded')]).toEqual([[], 'false']);

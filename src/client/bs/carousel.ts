@@ -11,7 +11,7 @@ import { takeEvent } from '../ui/events.ts';
 import { make } from '../ui/make.ts';
 import { eventOf } from '../ui/report.ts';
 import { applyLook, kitId, naming } from './helper.ts';
-import { setCarousel, slide, slideTo, startCarousel, type Slid } from './kit.ts';
+import { setCarousel, slide, startCarousel, type Slid, type SlideCommand } from './kit.ts';
 import { leaveToKit } from './nodes.ts';
 import type { Place } from './place.ts';
 
@@ -56,8 +56,10 @@ export class BSCarousel extends Container {
     node.dataset['ride'] = 'carousel';
     this.create(node, definition);
     if (Client.mainFrame.isEditing()) this.onPageId();
-    startCarousel(node, (slid) => this.onSlid(slid));
-    owned(this, () => slide(node, 'pause'));
+    owned(
+      this,
+      startCarousel(node, (slid) => this.onSlid(slid)),
+    );
   }
   override onPageId(): void {
     this.domObj.id = kitId(this.id);
@@ -98,9 +100,9 @@ export class BSCarousel extends Container {
     this.run('cycle');
   }
   goto(place: number): void {
-    if (this.domObj.isConnected) slideTo(this.domObj, Number(place), this.shown());
+    this.run(Number(place));
   }
-  private run(command: Parameters<typeof slide>[1]): void {
+  private run(command: SlideCommand): void {
     if (this.domObj.isConnected) slide(this.domObj, command);
   }
 

@@ -49,6 +49,9 @@ const item: Look<Properties.BSDDMenuItem, Place> = {
   ],
 };
 
+/** The arrow keys go from link to link, so these must have none. */
+const isLinkless = (type?: string): boolean => type === 'header' || type === 'divider';
+
 /** An entry of a menu, a heading in it, or a line between entries. */
 export class BSDDMenuItem extends Element {
   declare type?: Properties.BSDDMenuItem['type'];
@@ -66,15 +69,14 @@ export class BSDDMenuItem extends Element {
     return this.liObj;
   }
   override appendChildObject(_child: Parent, node: Node): void {
-    (this.type === 'header' ? this.liObj : this.domObj).append(node);
+    (isLinkless(this.type) ? this.liObj : this.domObj).append(node);
   }
   override updateElement(set: PropertySet): void {
     const { liObj, domObj } = this;
     applyLook(this, set, item, liObj);
     const hasText = 'innerText' in set || 'innerHTML' in set;
     super.updateElement(set);
-    // The arrow keys go from link to link, so a heading must have none.
-    if (this.type === 'header') {
+    if (isLinkless(this.type)) {
       if (hasText || domObj.parentNode === liObj) liObj.replaceChildren(...domObj.childNodes);
     } else if (domObj.parentNode !== liObj) {
       if (!hasText) domObj.append(...liObj.childNodes);

@@ -89,6 +89,39 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     }
   });
 
+  test('a user types on while the error of his field goes', async () => {
+    const field = { id: 'it', c: 'BSInput', type: 'text', value: '1234', errorText: 'Taken' };
+    await open(field, { id: 'last', c: 'Input' });
+    await page.focus('#it');
+    await page.keyboard.press('End');
+    await page.keyboard.press('ArrowLeft');
+    await page.keyboard.type('ab');
+    expect([await names(), await page.locator('.has-error').count()]).toEqual([[], 0]);
+    await page.focus('#last');
+    expect((await names())[1]).toBe('it value 123ab4');
+  });
+
+  test('in a date the keys write, and those that move it open its calendar', async () => {
+    const date = { id: 'it', c: 'BSInput', type: 'date', datePicker: true, value: '2012-05-03' };
+    const send = { id: 'send', c: 'BSButton', type: 'submit' };
+    await open({ id: 'form', c: 'BSForm', events: ['onSubmit'], children: [date, send] });
+    const press = async (...keys: string[]): Promise<string> => {
+      for (const key of keys) await page.keyboard.press(key);
+      return value('it');
+    };
+    const calendar = page.locator('.datepicker');
+    await page.focus('#it');
+    expect(await press('Home', 'Delete', 'Delete', '1', '4', 'ArrowLeft')).toBe('14/05/2012');
+    expect(await names()).toEqual([]);
+    await press('Enter');
+    expect(await names()).toEqual(['it errorText ', 'it value 2012-05-14', 'it onChange', 'form onSubmit']);
+    await press('Tab', 'Shift+Tab');
+    expect(await calendar.isVisible()).toBe(true);
+    await press('Escape');
+    expect(await calendar.isVisible()).toBe(false);
+    expect(await press('ArrowDown', 'ArrowDown')).toBe('21/05/2012');
+  });
+
   test('a time stays a time, and options go on to the picker', async () => {
     await open({ id: 'it', c: 'BSInput', type: 'time', datePicker: true, value: '10:05' }, {
       id: 'limited',
@@ -156,6 +189,22 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     expect(await slides()).toBe('--X--X');
     await send({ obj: 'it', id: 'updateElement', cnt: { controls: false, indicators: false } });
     expect(await page.locator('.carousel > *').count()).toBe(1);
+  });
+
+  test('slides that come late move, and a press on the dot of the one that shows moves nothing', async () => {
+    const carousel = { id: 'it', c: 'BSCarousel', indicators: true, interval: 100, events: ['onChangePage'] };
+    await open(carousel);
+    await call('it', 'next');
+    for (const id of ['1', '2']) {
+      await send({ obj: 'it', id: 'insertBefore', cnt: { child: { id, c: 'Container', style: { height: '50px' } } } });
+    }
+    await page.locator('[data-slide-to="1"]').dblclick();
+    await settle(2000);
+    expect([await slides(), await names()]).toEqual(['-X-X', ['it onChangePage']]);
+    await call('it', 'prev');
+    await page.evaluate(() => Client.mainFrame.views.at(-1)?.close());
+    await settle();
+    expect(await names()).toEqual([]);
   });
 
   const menu = {

@@ -12,11 +12,12 @@ interface Plugins {
   popover(command?: 'destroy'): void;
   modal(command: 'show' | 'hide'): void;
   collapse(command: 'show' | 'hide' | { toggle: false; parent: string | undefined }): void;
-  carousel(command: SlideCommand | number): void;
+  carousel(command: SlideCommand): void;
   data(name: string): unknown;
   triggerHandler(event: string): void;
   on(event: string, listener: (event: Event) => void): void;
   one(event: string, listener: (event: Event) => void): void;
+  off(event: string): void;
 }
 
 const kit = (node: HTMLElement): Plugins => jquery(node) as Plugins;
@@ -137,7 +138,8 @@ document.addEventListener(
 
 // ---- Slides ----
 
-export type SlideCommand = 'next' | 'prev' | 'cycle' | 'pause';
+/** A number is the place of a slide; the first is 0. */
+export type SlideCommand = 'next' | 'prev' | 'cycle' | 'pause' | number;
 
 /** What the kit tells when another slide shows. */
 export interface Slid {
@@ -148,26 +150,43 @@ export interface Slid {
 interface Carousel {
   options: Record<string, unknown>;
   sliding: boolean | null;
+  $element: { find(selector: string): unknown };
+  getItemIndex(item: unknown): number;
+  to: (this: Carousel, place: number | string) => void;
 }
-const carouselOf = (node: HTMLElement): Carousel | undefined =>
-  kit(node).data('bs.carousel') as Carousel | undefined;
+interface Slides {
+  fn: { carousel: { Constructor: { prototype: Carousel } } };
+}
+const { prototype: carousels } = (jquery as unknown as Slides).fn.carousel.Constructor;
+const { to: slideTo } = carousels;
+carousels.to = function (place) {
+  // Asked for the slide that it shows, as by a second press on its dot, the kit would begin to move them by itself.
+  const shown = this.getItemIndex(this.$element.find('.item.active'));
+  if (this.sliding || Number(place) !== shown) slideTo.call(this, place);
+};
 
-/** Gives the kit the node with the slides, and what to do when it has shown another one. They don't move by themselves yet. */
-export function startCarousel(node: HTMLElement, code: (slid: Slid) => void): void {
-  kit(node).carousel('pause');
-  kit(node).on('slid.bs.carousel', (event) => code(event as unknown as Slid));
+/**
+ * Gives the kit the node with the slides, and what to do when it has shown another one. They don't move by themselves yet.
+ * The result ends it.
+ */
+export function startCarousel(node: HTMLElement, code: (slid: Slid) => void): () => void {
+  const carousel = kit(node);
+  carousel.carousel('pause');
+  carousel.on('slide.bs.carousel', (event) => {
+    if (!(event as unknown as Slid).relatedTarget) event.preventDefault(); // it would wait for that slide for good
+  });
+  carousel.on('slid.bs.carousel', (event) => code(event as unknown as Slid));
+  return () => {
+    carousel.off('slid.bs.carousel');
+    carousel.carousel('pause');
+  };
 }
 
 /** The kit reads the attribute when it starts, and never again. */
 export function setCarousel(node: HTMLElement, name: string, value: unknown): void {
   node.setAttribute(`data-${name}`, String(value));
-  const carousel = carouselOf(node);
+  const carousel = kit(node).data('bs.carousel') as Carousel | undefined;
   if (carousel) carousel.options[name] = value;
 }
 
 export const slide = (node: HTMLElement, command: SlideCommand): void => kit(node).carousel(command);
-
-/** Shows the slide at that place. Asked for the one that it shows, the kit would begin to move them by itself. */
-export function slideTo(node: HTMLElement, place: number, shown: number): void {
-  if (place !== shown || carouselOf(node)?.sliding) kit(node).carousel(place);
-}

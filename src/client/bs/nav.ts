@@ -93,6 +93,7 @@ export class BSNavLink extends Element {
     super.updateElement(set);
     const { domObj } = this;
     if (isTab && leadsNowhere(domObj)) domObj.dataset['target'] = noPanel;
+    else delete domObj.dataset['target'];
     if (!hasDropDown) return;
     domObj.append((this.caretObj ??= make('span', 'caret')));
     // The view editor has put them back behind a new text.

@@ -98,7 +98,7 @@ test('a button beside a menu opens it, or a part of its own does', async () => {
   expect([...nodeOf('addon').children]).toEqual([nodeOf('menu')]);
 });
 
-test('an entry of a menu becomes a heading, and an entry again', () => {
+test('an entry of a menu becomes a heading or a line, and an entry again', () => {
   server.open({ id: 'it', c: 'BSDDMenuItem', innerText: 'Rides' });
   const shown = (): string =>
     elementOf('it')
@@ -108,7 +108,7 @@ test('an entry of a menu becomes a heading, and an entry again', () => {
     { type: 'header' },
     { innerText: 'Events' },
     { type: '' },
-    { type: 'header', innerText: '' },
+    { type: 'divider', innerText: '' },
   ];
   expect(
     texts.map((cnt) => {

@@ -1,7 +1,7 @@
 import moment from 'moment';
 import 'moment/locale/it.js';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { readDate, readTyped, writeDate } from './date-text.ts';
+import { readDate, readTyped, shownFormat, writeDate } from './date-text.ts';
 
 beforeAll(() => void moment.locale('it'));
 afterAll(() => void moment.locale('en'));
@@ -24,7 +24,14 @@ test.each([
   expect(writeDate(readDate(given, type, format), type)).toBe(sent);
 });
 
-test('users may type less', () => {
-  expect(writeDate(readTyped('3/5/2012', 'date', 'L'), 'date')).toBe('2012-05-03');
-  expect(readTyped('soon', 'date', 'L')).toBeUndefined();
+test.each([
+  ['date', '3/5/2012', '2012-05-03'],
+  ['date', '030512', '2012-05-03'],
+  ['date', '2012-05-03', '2012-05-03'],
+  ['date', '31/2/2012', ''],
+  ['date', 'soon', ''],
+  ['time', '9.05', '09:05'],
+  ['time', '0905', '09:05'],
+])('as %s, users may type %s', (type, typed, sent) => {
+  expect(writeDate(readTyped(typed, type, shownFormat(type)), type)).toBe(sent);
 });

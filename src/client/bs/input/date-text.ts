@@ -33,9 +33,11 @@ export function readDate(value: unknown, type: unknown, format: string | false =
   return shown.isValid() ? shown.toDate() : undefined;
 }
 
-/** A date that the user types: "3/5/12" will do. */
+const whole = /^(\d{4}-\d\d-\d\d|\d\d:\d\d)/;
+
+/** A date that the user types, in the order in which the picker shows dates: "3/5/12" will do, and "030512". */
 export function readTyped(text: string, type: unknown, format: string | false = false): Date | undefined {
-  const date = readDate(text, type, format);
+  const date = whole.test(text) ? readDate(text, type, format) : undefined;
   if (date) return date;
   const typed = moment(text, format || usual);
   return typed.isValid() ? typed.toDate() : undefined;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { elementOf, FakeServer, nodeOf } from '../../../../test/setup/client.ts';
 import type { ElementConfig } from '../../../shared/wire/element-config.ts';
 import '../form.ts';
@@ -68,19 +68,26 @@ test('in a group its texts stand around the group, which shows its state', () =>
   );
 });
 
-test('an error shows in place of the help text until it ends; the user goes on typing', () => {
+test('an error shows in place of the help text until it ends', () => {
   server.open(field({ type: 'text', helpText: 'Yours', state: 'success' }));
   const before = shown();
   expect(before).toBe('div.text.has-success(input.form-control p.help-block(Yours))');
   update({ state: '' });
-  nodeOf('it').focus();
   for (const errorText of ['Short', 'Taken']) update({ errorText });
   expect(shown()).toBe('div.text.has-error(input.form-control p.help-block(Taken))');
-  expect(document.activeElement).toBe(nodeOf('it'));
   update({ errorText: '', state: 'success' });
   expect(shown()).toBe(before);
   nodeOf('it').dispatchEvent(new Event('change'));
   expect(shown()).toBe(before);
+});
+
+test('where moving a field would disturb its user, it waits until he has left', async () => {
+  server.open(field({ type: 'text' }));
+  nodeOf('it').focus();
+  update({ errorText: 'Taken' });
+  expect(shown()).toBe('input.form-control p.help-block(Taken)');
+  nodeOf('it').blur();
+  await vi.waitFor(() => expect(shown()).toBe('div.text.has-error(input.form-control p.help-block(Taken))'));
 });
 
 test("the page's own date fields show days of the server side", () => {

@@ -3,8 +3,8 @@ import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { Input } from '../../base/input/input.ts';
 import type { Element, Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { isMasked } from '../../runtime/element/masking.ts';
-import { owned } from '../../runtime/element/owned.ts';
-import { setClasses } from '../../runtime/element/properties.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
+import { setClasses, type AutomationOptions } from '../../runtime/element/properties.ts';
 import { hide, show } from '../../runtime/element/visibility.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { takeFields } from '../../ui/class-words.ts';
@@ -52,6 +52,8 @@ export class BSInput extends Input {
   /** What stands right after the field. */
   declare beside?: (HTMLElement | Text)[];
   declare picker?: Picker;
+  /** Puts the field into other nodes when the user has left it. */
+  declare onLeave?: () => void;
 
   override build(definition: WidgetDefinition): void {
     super.build(definition);
@@ -157,8 +159,9 @@ export class BSInput extends Input {
 
   updateClasses(markup = this.markup()): void {
     const { layers = [], labelNode, iconNode, foreignClasses = [], className } = this;
-    for (const [place, { node }] of layers.entries()) {
-      setClasses({ domObj: node, foreignClasses }, markup.layers[place]?.classes ?? '');
+    for (const { kind, node } of layers) {
+      const layer = markup.layers.find((one) => one.kind === kind);
+      setClasses({ domObj: node, foreignClasses }, layer?.classes ?? '');
     }
     setClasses(this, `${markup.field} ${className || ''}`.trim());
     if (iconNode) iconNode.className = markup.icon;
@@ -175,15 +178,20 @@ export class BSInput extends Input {
     const { layers: old = [], domObj } = this;
     if (layers.map(({ kind }) => kind).join() === old.map(({ kind }) => kind).join()) return;
     const before = this.getRootObject();
-    const isActive = document.activeElement === domObj;
+    if (document.activeElement === domObj && !canMove(domObj.parentNode!)) {
+      // The user would lose his place in the text, and what he types next.
+      this.onLeave ??= () => void later(this, 0, () => this.createDom());
+      domObj.addEventListener('blur', this.onLeave, { once: true });
+      return;
+    }
     const isHidden = this.visible === false;
     this.picker?.hide(); // the calendar stands beside the field
     if (isHidden) show(this);
     const nodes = layers.map(({ kind }) => ({ kind, node: make(kind === 'label' ? 'label' : 'div') }));
     for (const [place, { node }] of nodes.entries()) nodes[place - 1]?.node.append(node);
     const outermost = nodes[0]?.node ?? domObj;
-    if (before.parentNode && before !== outermost) before.before(outermost);
-    nodes.at(-1)?.node.append(domObj);
+    if (before.parentNode && before !== outermost) move(before.parentNode, outermost, before);
+    if (nodes.length) move(nodes.at(-1)!.node, domObj);
     if (before !== domObj) before.remove();
     this.layers = nodes;
     for (const name of this.foreignClasses ?? []) {
@@ -192,7 +200,6 @@ export class BSInput extends Input {
       outermost.classList.add(name);
     }
     if (isHidden) hide(this);
-    if (isActive) domObj.focus({ preventScroll: true });
     // An empty select would show its first option on iPhones.
     if (domObj instanceof HTMLSelectElement && domObj.value === '') domObj.value = '';
   }
@@ -280,12 +287,33 @@ export class BSInput extends Input {
     if (!this.picker) super.onFieldInput(event);
   }
 
+  /** A date is entered as a whole. */
+  override setProperty(options: AutomationOptions): void {
+    if (!this.picker || options.propName !== 'value') {
+      super.setProperty(options);
+      return;
+    }
+    (this.domObj as HTMLInputElement).value = String(options.propValue ?? '');
+    this.domObj.dispatchEvent(new Event('change'));
+  }
+
   showPicker(): void {
     if (!this.picker) throw new Error(`The field ${this.id} has no picker`);
     this.picker.show();
   }
 }
 publish({ BSInput });
+
+/** Newer browsers move a node within the page without taking it out: it keeps the focus. */
+interface Mover extends Node {
+  moveBefore(node: Node, before: Node | null): void;
+}
+const canMove = (parent: Node): parent is Mover => 'moveBefore' in parent;
+
+function move(parent: Node, node: Node, before: Node | null = null): void {
+  if (node.isConnected && parent.isConnected && canMove(parent)) parent.moveBefore(node, before);
+  else parent.insertBefore(node, before);
+}
 
 /** Shows the state of a field on the group that holds it. */
 function showState({ classList }: HTMLElement, words: string): void {

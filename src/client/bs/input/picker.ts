@@ -23,10 +23,16 @@ interface Plugin {
   datetimepicker(options: object): void;
   data(name: 'DateTimePicker'): Library;
   on(event: 'dp.change', listener: (event: Change) => void): void;
+  on(event: 'keydown', listener: (event: Key) => void): void;
 }
 
 /** The user has picked or typed a date, or cleared the field. */
 type Change = Event & { date: Moment | false };
+
+type Key = KeyboardEvent & { isImmediatePropagationStopped: () => boolean };
+
+/** The keys that move the date. With the others the user writes in the field, sends its form or leaves it. */
+const calendarKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Control', ' ']);
 
 /** A calendar or a clock at a text field. */
 export class Picker {
@@ -43,7 +49,13 @@ export class Picker {
     this.type = type;
     field.type = 'text';
     field.addEventListener('focus', () => this.beginToday()); // before the library hears it, and opens
+    field.addEventListener('click', () => this.show()); // it may be closed, with the user still in the field
+    field.addEventListener('keydown', (event) => this.onKey(event));
     const plugin = jquery(field) as Plugin;
+    plugin.on('keydown', (event) => {
+      // The library hears no more of it, but all others do.
+      if (!calendarKeys.has(event.key)) event.isImmediatePropagationStopped = () => true;
+    });
     plugin.datetimepicker({
       useCurrent: false,
       locale: moment.locale(),
@@ -96,6 +108,18 @@ export class Picker {
       this.library.date(null); // or it would show the date when somebody goes to the field
       this.field.value = text;
     });
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const isOpen = this.field.parentNode?.querySelector(':scope > .bootstrap-datetimepicker-widget');
+    if (!isOpen || (event.key !== 'Escape' && event.key !== 'Enter')) return;
+    const { field } = this;
+    field.blur = () => {}; // the library would take the user out of the field
+    this.hide();
+    Reflect.deleteProperty(field, 'blur');
+    if (event.key === 'Enter') return;
+    event.preventDefault();
+    event.stopPropagation(); // a dialog around the field stays open
   }
 
   show(): void {

@@ -1,39 +1,17 @@
-import { readFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { Server as Site } from 'node:http';
 import type { Browser, Page } from 'playwright-core';
 import { Server } from 'socket.io';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { pageScript } from '../../scripts/build/page-scripts.mjs';
 import { setHost } from '../../src/server/core/host.ts';
 import { handleMessage } from '../../src/server/core/process/start.ts';
 import '../../src/server/device/register.ts';
 import type { UiEvent } from '../../src/shared/wire/ui-event.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
 import './app.ts';
-
-/** The built pages with the test's own app in place of the club's. */
-const replaced: Record<string, string> = {
-  '/www/classes.js': `OfflineBuild = true; App.classesToLoad = ['../server/classes/Test/Greeting'];`,
-  '/server/app.js': '',
-  '/favicon.ico': '',
-};
-
-const site = createServer((request, response) => {
-  const { pathname } = new URL(request.url!, 'http://site');
-  const type = { html: 'text/html', css: 'text/css' }[pathname.split('.').at(-1)!] ?? 'text/javascript';
-  const send = (status: number, content: string | Buffer): void =>
-    void response.writeHead(status, { 'Content-Type': type }).end(content);
-  if (pathname in replaced) send(200, replaced[pathname]!);
-  else
-    readFile(`dist${pathname}`).then(
-      (file) => send(200, file),
-      () => send(404, ''),
-    );
-});
+import { startSite } from './site.ts';
 
 /** The same server side as the page has, for the page that reaches it over a socket. */
-function serveOnline(): void {
+function serveOnline(site: Site): void {
   const sockets = new Server(site);
   setHost({
     mode: 'process',
@@ -49,6 +27,7 @@ function serveOnline(): void {
 }
 
 let browser: Browser;
+let site: Site;
 let origin: string;
 const faults: string[] = [];
 
@@ -74,16 +53,13 @@ async function press(page: Page): Promise<unknown[]> {
 
 describeInChromium('a page with both sides', () => {
   beforeAll(async () => {
-    const script = await pageScript(['../test/both-sides/app'], { minify: true, names: false });
-    replaced['/server/classes/Test/Greeting.js'] = script.text;
-    serveOnline();
-    await new Promise<void>((done) => void site.listen(0, '127.0.0.1', done));
-    origin = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+    ({ site, origin } = await startSite('app', 'Greeting'));
+    serveOnline(site);
     browser = await launchChromium();
   });
   afterAll(async () => {
     await browser?.close();
-    site.close();
+    site?.close();
   });
 
   test('shows and does the same as over a socket, and keeps its cookies', async () => {

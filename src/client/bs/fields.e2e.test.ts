@@ -196,7 +196,11 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     await open(carousel);
     await call('it', 'next');
     for (const id of ['1', '2']) {
-      await send({ obj: 'it', id: 'insertBefore', cnt: { child: { id, c: 'Container', style: { height: '50px' } } } });
+      await send({
+        obj: 'it',
+        id: 'insertBefore',
+        cnt: { child: { id, c: 'Container', style: { height: '50px' } } },
+      });
     }
     await page.locator('[data-slide-to="1"]').dblclick();
     await settle(2000);

@@ -20,6 +20,8 @@ export interface BSButton extends Omit<Button, keyof BSCommon>, BSCommon {
   split: boolean;
   /** A press turns it on or off. */
   toggleable: boolean;
+  /** "submit" sends the form around it. */
+  type: 'button' | 'submit' | 'reset';
 }
 
 export interface BSIcon extends BSCommon {

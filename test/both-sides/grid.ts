@@ -1,0 +1,151 @@
+import type { Waiting } from '../../src/shared/coroutine.ts';
+import { bsRequirements } from '../../src/shared/widgets/requirements.ts';
+import { publish } from '../../src/server/core/namespace.ts';
+import { state } from '../../src/server/core/process/state.ts';
+import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
+import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
+import { screen } from '../../src/server/core/ui/view.ts';
+
+/** An app made of the widgets of the grid family. */
+
+const noteTree = [
+  {
+    class: 'BSModal',
+    visible: true,
+    closeButton: true,
+    children: [
+      {
+        class: 'BSGroup',
+        type: 'modalheader',
+        children: [{ class: 'BSText', tag: 'h4', innerText: 'Nota' }],
+      },
+      {
+        class: 'BSGroup',
+        type: 'modalbody',
+        children: [{ class: 'BSButton', innerText: 'Ho letto', _on: { onClick: 'read' } }],
+      },
+    ],
+  },
+] as const satisfies readonly Definition[];
+
+/** The user dismisses it, or the server side takes it away. */
+class Note extends screen(noteTree) implements HandlersOf<typeof noteTree> {
+  static override requirements = bsRequirements;
+  read(): void {
+    this.close('read');
+  }
+}
+publish('Test.Note', Note);
+
+const tree = [
+  {
+    class: 'BSContainer',
+    children: [
+      {
+        class: 'BSNavBar',
+        children: [
+          { class: 'BSNavSection', type: 'header' },
+          {
+            class: 'BSNavSection',
+            children: [
+              {
+                class: 'BSNav',
+                type: 'nav',
+                children: [
+                  { class: 'BSNavLink', innerText: 'Note', _on: { onClick: 'openNote' } },
+                  { class: 'BSNavLink', innerText: 'Domande', _on: { onClick: 'askAll' } },
+                  { class: 'BSNavLink', innerText: 'Esci', _on: { onClick: 'leave' } },
+                ],
+              },
+            ],
+          },
+        ],
+      },
+      {
+        class: 'BSNav',
+        type: 'tab',
+        children: [
+          { class: 'BSNavLink', active: true, innerText: 'Sabato' },
+          { class: 'BSNavLink', innerText: 'Domenica', _on: { onClick: 'showSunday' } },
+        ],
+      },
+      {
+        class: 'BSCarousel',
+        name: 'slides',
+        controls: true,
+        indicators: true,
+        _on: { onChangePage: 'onSlide' },
+        children: [
+          { class: 'Container', innerText: 'Uno', style: { height: '90px' } },
+          { class: 'Container', innerText: 'Due', style: { height: '90px' } },
+        ],
+      },
+      {
+        class: 'BSForm',
+        horizontal: true,
+        _on: { onSubmit: 'save' },
+        children: [
+          {
+            class: 'BSInput',
+            name: 'day',
+            type: 'date',
+            datePicker: true,
+            formGroup: true,
+            label: 'Giorno',
+            sm: 9,
+            value: '2012-05-03',
+          },
+          { class: 'BSButton', type: 'submit', innerText: 'Salva' },
+        ],
+      },
+      { class: 'BSText', name: 'said', tag: 'p', innerText: '' },
+    ],
+  },
+] as const satisfies readonly Definition[];
+
+class Ride extends screen(tree) implements HandlersOf<typeof tree> {
+  static override requirements = bsRequirements;
+
+  /** What has come here, for the test to read. */
+  say(text: string): void {
+    this.said.innerText = text;
+  }
+  showSunday(): void {
+    this.slides.next();
+  }
+  onSlide({ page }: { page: number }): void {
+    this.say(`Slide ${page}`);
+  }
+  save(): void {
+    this.say(`Saved "${String(this.day.value)}"`);
+  }
+  openNote(): void {
+    this.app.show(Note, { owner: this.id });
+  }
+  override onBack(_closed: unknown, info?: unknown): void {
+    this.say(info === 'read' ? 'Read' : 'Dismissed');
+  }
+  askAll(): void {
+    this.say('');
+    for (const text of ['Luci?', 'Casco?']) this.ask(text);
+  }
+  *ask(text: string): Waiting<void> {
+    const yes = yield* this.app.confirm(text);
+    this.say(`${String(this.said.innerText)}${text} ${yes ? 'Yes' : 'No'}. `);
+  }
+  leave(): void {
+    this.close();
+  }
+}
+publish('Test.Ride', Ride);
+
+class RideSession extends Session {
+  override onStart(): void {
+    this.show(Ride);
+  }
+  override defineStyle(): void {
+    this.device.sendViewport();
+  }
+}
+setSessionClass(RideSession);
+state.info = { id: 'test' };

@@ -140,6 +140,8 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     expect(await value('limited')).toBe('03/05/2012');
     await send({ obj: 'limited', id: 'updateElement', cnt: { pickerOptions: '{' } });
     expect(await names()).toEqual([' onUpdateElementError']);
+    await send({ obj: 'limited', id: 'updateElement', cnt: { type: 'textarea', value: 'No date' } });
+    expect([await value('limited'), await page.locator('.datepicker').count()]).toEqual(['No date', 0]);
   });
 
   test('guests see dates masked, also when they go to the field', async () => {

@@ -81,6 +81,12 @@ test('an error shows in place of the help text until it ends', () => {
   expect(shown()).toBe(before);
 });
 
+test("a checkbox loses the server side's error when it is checked", () => {
+  server.open(field({ type: 'checkbox', label: 'I come', errorText: 'You have to' }));
+  nodeOf('it').click();
+  expect(shown()).toBe('div.checkbox(label(input span.custom-checkbox I come))');
+});
+
 test('where moving a field would disturb its user, it waits until he has left', async () => {
   server.open(field({ type: 'text' }));
   nodeOf('it').focus();

@@ -52,6 +52,7 @@ export class BSInput extends Input {
   /** What stands right after the field. */
   declare beside?: (HTMLElement | Text)[];
   declare picker?: Picker;
+  declare endPicker?: () => void;
   /** Puts the field into other nodes when the user has left it. */
   declare onLeave?: () => void;
 
@@ -75,9 +76,13 @@ export class BSInput extends Input {
     // The base takes these, too.
     for (const name of ['type', 'disabled']) if (name in set) Reflect.set(this, name, set[name]);
     const { domObj, type } = this;
+    if (this.getDOMObjectType(type) !== 'input') this.endPicker?.(); // another node takes the field's place
     if (set['datePicker'] && !this.picker && domObj instanceof HTMLInputElement) {
       const picker = (this.picker = new Picker(domObj, type, (event) => this.onPick(event)));
-      owned(this, () => picker.end());
+      this.endPicker = owned(this, () => {
+        picker.end();
+        delete this.picker;
+      });
     }
     delete set['datePicker'];
     if (this.picker) this.updatePicker(this.picker, set);

@@ -3,8 +3,11 @@ import type { Element } from './element.ts';
 
 /** Error texts, the popup that shows them at the focused element, and tooltips. */
 
-/** The value of the widget's page node, when it has one. */
-const valueOf = ({ domObj }: Element): unknown => (domObj as HTMLInputElement).value;
+/** The value of the widget's page node, when it has one. That of a checkbox is whether it is checked. */
+function valueOf({ domObj }: Element): unknown {
+  const { type, checked, value } = domObj as HTMLInputElement;
+  return type === 'checkbox' || type === 'radio' ? checked : value;
+}
 
 export function setError(element: Element, message = '', fromServer?: boolean): void {
   element.domObj.classList.toggle('element-invalid', message !== '');

@@ -13,6 +13,7 @@ import {
   type Side,
   type WhiskerPlace,
 } from '../ui/geometry.ts';
+import { family } from '../ui/family.ts';
 import { holdFocus } from '../ui/hold-focus.ts';
 import { later, listen, owned } from '../runtime/element/owned.ts';
 import { Container } from './container/container.ts';
@@ -59,10 +60,17 @@ export class Dialog extends Container {
     if (autoclose) this.listenOutside(modal ? this.backgroundDiv : this.view.domObj);
   }
 
-  /** What an element opens inside a modal dialog goes into that too: nothing else can be seen and pressed then. */
+  /**
+   * What an element opens inside a modal dialog goes into that too, and what a screen opens into the topmost one: nothing else
+   * can be seen and pressed then.
+   */
   private layerHome(): HTMLElement {
-    const opener = this.parent instanceof Element ? this.parent.domObj : undefined;
-    return opener?.closest<HTMLElement>('dialog, .modal') ?? this.view.domObj;
+    const { parent, view } = this;
+    const dialog =
+      parent instanceof Element
+        ? parent.domObj.closest<HTMLElement>('dialog, .modal')
+        : family.popupPlaces().slice(1).at(-1);
+    return dialog ?? view.domObj;
   }
 
   /** A popup does not outlive the element that has opened it. */

@@ -14,7 +14,7 @@ export interface AlertOptions {
   /** What a prompt begins with. */
   inputValue?: string | undefined;
   /** The captions of OK and Cancel. */
-  actions?: readonly string[] | undefined;
+  actions?: readonly string[] | null | undefined;
 }
 
 type Answer = boolean | string | null | undefined;
@@ -30,7 +30,7 @@ export class MDAlert {
   private readonly callback: ((answer?: any) => void) | undefined;
 
   constructor(kind: AlertKind, options: AlertOptions = {}, callback?: (answer?: any) => void) {
-    const { title, content, inputValue, actions = [] } = options;
+    const { title, content, inputValue, actions } = options;
     this.kind = kind;
     this.callback = callback;
     const body = make('div', 'mdl-dialog__content');
@@ -41,14 +41,14 @@ export class MDAlert {
       input.value = inputValue ?? '';
       input.ariaLabel = content || title || '';
       input.addEventListener('keydown', (event) => {
-        if (event.key !== 'Enter' || event.isComposing) return;
+        if (event.key !== 'Enter' || event.isComposing || event.repeat) return;
         event.preventDefault(); // or else it also presses what has the focus next
         accept();
       });
       body.append(make('div', 'mdl-textfield mdl-js-textfield', input));
     }
-    const buttons = [makeButton(actions[0] || 'OK', accept)];
-    if (kind !== AlertType.ALERT) buttons.push(makeButton(actions[1] || 'Cancel', () => this.close()));
+    const buttons = [makeButton(actions?.[0] || 'OK', accept)];
+    if (kind !== AlertType.ALERT) buttons.push(makeButton(actions?.[1] || 'Cancel', () => this.close()));
     this.domObj = make('dialog', 'mdl-dialog', body, make('div', 'mdl-dialog__actions', ...buttons));
     if (title) this.domObj.prepend(textNode('div', 'mdl-dialog__title', title));
     this.domObj.addEventListener('close', () => this.close());

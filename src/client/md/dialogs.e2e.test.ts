@@ -159,12 +159,51 @@ describeInChromium('dialogs and popups of the material family', () => {
     expect(await told()).toEqual(['a', 'b'].map((cbId) => ['', 'popupBoxReturn', { res: null, cbId }]));
   });
 
+  test('what a screen opens and says over a dialog can be pressed there, and outlives the dialog', async () => {
+    await open({ id: 'bar', c: 'MDSnackBar', events: ['onClick'] }, { id: 'last', c: 'MDText' });
+    await page.evaluate(() => {
+      const button = { id: 'yes', c: 'Button', innerText: 'Yes', events: ['onClick'] };
+      const options = { mode: 'popup', modal: true };
+      screenServer.send({ id: 'openView', cnt: { id: 'popup', type: 'view', options, elements: [button] } });
+    });
+    await send({ obj: 'bar', id: 'show', cnt: { message: 'Sent', actionText: 'Undo', timeout: 60_000 } });
+    await page.click('#yes');
+    await update({ visible: false });
+    await page.click('#yes');
+    await send({ id: 'closeView', cnt: { id: 'popup' } });
+    await page.getByText('Undo').click();
+    const pressed = await page.evaluate(() => screenServer.events().map(({ obj }) => obj));
+    expect(pressed).toEqual(['yes', 'yes', 'bar']);
+    await close();
+    expect(await page.evaluate(() => document.getElementById('app-ui')!.innerHTML)).toBe('');
+  });
+
+  test.each(['Enter', 'Escape'])('%s that is still held from before answers no question', async (name) => {
+    await page.evaluate(() => document.body.focus());
+    await page.keyboard.down(name);
+    await send(prompt, confirm);
+    await page.keyboard.down(name);
+    expect(await dialogs()).toHaveLength(2);
+    await page.keyboard.up(name);
+    await key(name)();
+    await page.keyboard.down(name); // the first time for the question below
+    await page.keyboard.down(name);
+    await page.keyboard.up(name);
+    await settle();
+    expect([await dialogs(), (await told()).length]).toEqual([[], 2]);
+  });
+
   test.each<[string, object, () => Promise<void>, unknown]>([
     ['alert', { message: 'Sent', title: 'Mail', buttonName: 'Fine' }, press('Fine'), ''],
     ['confirm', { message: 'Send?', buttonLabels: ['Yes', 'No'] }, press('Yes'), { result: 1 }],
     ['confirm', { message: 'Send?', buttonLabels: ['Yes', 'No'] }, press('No'), { result: 2 }],
     ['prompt', { defaultText: 'x' }, press('OK'), { result: { buttonIndex: 1, input1: 'x' } }],
-    ['prompt', { defaultText: 'x' }, press('Cancel'), { result: { buttonIndex: 2, input1: null } }],
+    [
+      'prompt',
+      { defaultText: 'x', buttonLabels: null },
+      press('Cancel'),
+      { result: { buttonIndex: 2, input1: null } },
+    ],
   ])('the %s of a phone, with %j', async (id, cnt, answer, content) => {
     await page.evaluate(
       (command) => {

@@ -113,7 +113,7 @@ export interface Menu {
   readonly boundItemClick_: (event: Event) => void;
   readonly boundItemKeydown_: (event: Event) => void;
   show: (this: Menu, event?: object) => void;
-  hide(): void;
+  hide: (this: Menu) => void;
 }
 
 export const componentsOf = (node: HTMLElement): Components => node as Components;

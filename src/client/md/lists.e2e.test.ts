@@ -170,6 +170,33 @@ describeInChromium('lists, menus, footers and messages of the material family', 
     expect([await told(), failures]).toEqual([['opener onClick', 'late onClick'], []]);
   });
 
+  test('a menu opens by two taps, too; the keyboard chooses in it and comes back, and what is disabled tells nothing', async () => {
+    await openMenu();
+    const focused = (): Promise<string> => page.evaluate(() => document.activeElement!.id);
+    const keys = async (...names: string[]): Promise<void> => {
+      for (const name of names) await page.keyboard.press(name);
+    };
+    await page.dblclick('#opener');
+    await page.evaluate(() => passTime(400));
+    expect(await isOpen()).toBe(true);
+    await page.locator('#off').click({ force: true });
+    expect(await isOpen()).toBe(true);
+    await page.focus('#opener');
+    await keys('Escape');
+    await becomes(false);
+    await keys('Enter');
+    await becomes(true);
+    await keys('ArrowDown', 'Escape');
+    await becomes(false);
+    expect(await focused()).toBe('opener');
+    await keys('Enter');
+    await becomes(true);
+    await told();
+    await keys('ArrowDown', 'Enter');
+    await becomes(false);
+    expect([await focused(), await told()]).toEqual(['opener', ['one onClick']]);
+  });
+
   test('the server side opens and closes a menu, moves it to another side, and removes it', async () => {
     await openMenu({ ripple: true });
     const sides = (): Promise<string[]> =>

@@ -2,6 +2,7 @@ import type * as Properties from '../../shared/widgets/md/lists.ts';
 import type { Insertion } from '../../shared/wire/element-config.ts';
 import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { listen } from '../runtime/element/owned.ts';
+import { pressCounts } from '../runtime/frame/touches.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, wordsOf, type Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
@@ -57,10 +58,21 @@ export class MDMenu extends styled(Element, menu, 'ul') {
     const node = this.anchor?.domObj;
     if (node) {
       kit.forElement_ = node;
-      listen(this, node, 'click', (event) => kit.handleForClick_(event));
-      listen(this, node, 'keydown', (event) => kit.handleForKeyboardEvent_(event));
+      listen(this, node, 'click', (event) => {
+        if (event.detail < 2 && pressCounts(event)) kit.handleForClick_(event); // two taps open it, too
+      });
+      listen(this, node, 'keydown', (event) => {
+        kit.handleForKeyboardEvent_(event);
+        if (event.key !== 'Escape' || !this.isOpen()) return;
+        event.preventDefault();
+        kit.hide();
+      });
     }
-    const { show } = kit;
+    const { show, hide } = kit;
+    kit.hide = () => {
+      if (this.domObj.contains(document.activeElement)) node?.focus();
+      hide.call(kit);
+    };
     kit.show = (event) => {
       document.addEventListener = () => {};
       try {

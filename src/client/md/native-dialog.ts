@@ -15,7 +15,15 @@ export function showDialog(dialog: HTMLDialogElement): void {
   noteOpening(dialog);
   open.add(dialog);
   dialog.addEventListener('close', onClose);
+  dialog.addEventListener('keydown', ignoreHeld, true);
 }
+
+/** A key that opens a dialog, or closes the one above it, is often held a moment longer. */
+function ignoreHeld(event: KeyboardEvent): void {
+  const isAnswer = event.key === 'Escape' || (event.key === 'Enter' && !isText(event.target as HTMLElement));
+  if (event.repeat && isAnswer) event.preventDefault();
+}
+const isText = (node: HTMLElement): boolean => node.isContentEditable || node.localName === 'textarea';
 
 export function hideDialog(dialog: HTMLDialogElement): void {
   if (dialog.open) dialog.close();
@@ -25,10 +33,12 @@ export function hideDialog(dialog: HTMLDialogElement): void {
 /** It also closes by Escape, and a phone's "back". */
 const onClose = ({ currentTarget }: Event): void => forget(currentTarget as HTMLDialogElement);
 
-/** Popups of other families that have opened in the dialog stay, to be answered. */
+/** What else has opened in the dialog stays: popups of other families and of screens, which wait for an answer, and messages. */
+const guests = ['[aria-modal]', '[class^=dialog-ext]', 'ion-modal', 'ion-popover', '.mdl-snackbar'];
+
 function forget(dialog: HTMLDialogElement): void {
   if (dialog.open || !open.delete(dialog)) return;
   popupPlaces()
     .at(-1)!
-    .append(...dialog.querySelectorAll(':scope > [aria-modal]'));
+    .append(...dialog.querySelectorAll(`:scope > :is(${guests.join()})`));
 }

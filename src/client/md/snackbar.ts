@@ -7,6 +7,7 @@ import { takeEvent } from '../ui/events.ts';
 import { make } from '../ui/make.ts';
 import { eventOf } from '../ui/report.ts';
 import { componentsOf } from './kit.ts';
+import { popupPlaces } from './native-dialog.ts';
 import type { Place } from './place.ts';
 import { box } from './plain.ts';
 
@@ -40,13 +41,22 @@ export class MDSnackBar extends box(look, 'div') {
     Client.mainFrame.sendEvents([eventOf(this, 'onClick', content)]);
   }
 
-  /** Shows a message, after those that were there before it. */
+  /** Shows a message, after those that were there before it. Its button can be pressed in the topmost dialog only. */
   show(message: SnackBarMessage): void {
+    const place = popupPlaces().at(-1)!;
+    if (!place.contains(this.domObj)) {
+      if (!this.labelObj) this.domObj.before((this.labelObj = make('template'))); // keeps its place among its neighbours
+      place.append(this.domObj);
+    }
     const { clickHandler: actionHandler } = this;
     const listened = actionHandler && message?.actionText;
     componentsOf(this.domObj).MaterialSnackbar!.showSnackbar(
       listened ? { ...message, actionHandler } : message,
     );
+  }
+
+  override close(_firstLevel?: boolean, triggerAnimation?: boolean): void {
+    super.close(true, triggerAnimation); // it may stand in a dialog
   }
 }
 publish({ MDSnackBar });

@@ -5,6 +5,7 @@ import { Client, publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { Dialog, usualWhisker, type OpenOptions } from '../../base/dialog.ts';
 import { TouchGuard } from '../../runtime/pointer.ts';
+import { family } from '../../ui/family.ts';
 import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { enter, leave } from './layer.ts';
@@ -33,6 +34,7 @@ export class IonModal extends Dialog {
     if (extcls) this.rootObj.className += ` ${extcls}`;
     if (this.opt.autoclose) this.listenToBackdrop();
     this.create(node, definition);
+    family.popupPlaces().at(-1)!.append(this.rootObj);
     node.removeAttribute('id');
     this.rootObj.id = this.id;
   }

@@ -21,7 +21,7 @@ export interface MDFooterLink extends Common {
   target: string;
 }
 
-/** A round button with an icon. */
+/** A button with an icon. */
 export interface MDFooterButton extends MDCommon {
   disabled: boolean;
 }

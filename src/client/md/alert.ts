@@ -41,7 +41,7 @@ export class MDAlert {
       input.value = inputValue ?? '';
       input.ariaLabel = content || title || '';
       input.addEventListener('keydown', (event) => {
-        if (event.key !== 'Enter' || event.isComposing || event.repeat) return;
+        if (event.key !== 'Enter' || event.isComposing) return;
         event.preventDefault(); // or else it also presses what has the focus next
         accept();
       });

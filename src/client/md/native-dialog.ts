@@ -15,15 +15,7 @@ export function showDialog(dialog: HTMLDialogElement): void {
   noteOpening(dialog);
   open.add(dialog);
   dialog.addEventListener('close', onClose);
-  dialog.addEventListener('keydown', ignoreHeld, true);
 }
-
-/** A key that opens a dialog, or closes the one above it, is often held a moment longer. */
-function ignoreHeld(event: KeyboardEvent): void {
-  const isAnswer = event.key === 'Escape' || (event.key === 'Enter' && !isText(event.target as HTMLElement));
-  if (event.repeat && isAnswer) event.preventDefault();
-}
-const isText = (node: HTMLElement): boolean => node.isContentEditable || node.localName === 'textarea';
 
 export function hideDialog(dialog: HTMLDialogElement): void {
   if (dialog.open) dialog.close();

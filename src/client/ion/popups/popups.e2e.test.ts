@@ -102,6 +102,17 @@ describeInChromium('popups', () => {
     expect(await page.inputValue('#field')).toBe('Anna');
   });
 
+  test('a key that is still held from before answers no question', async () => {
+    await page.keyboard.down('Enter');
+    await send({ id: 'confirm', cnt: { txt: 'Delete?', cbId: 'confirm' } });
+    await page.waitForFunction(() => document.activeElement?.matches('ion-alert *'));
+    await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
+    expect(await page.evaluate(() => server.events())).toEqual([]);
+    await page.keyboard.press('Enter');
+    expect(await heard()).toEqual([{ cbId: 'confirm', res: true }]);
+  });
+
   test('Escape closes the uppermost popup alone', async () => {
     await send(...stack.slice(0, 2));
     await page.keyboard.press('Escape');

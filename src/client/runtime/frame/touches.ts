@@ -110,10 +110,20 @@ const newFor = 400;
 const openings = new WeakMap<Node, number>();
 
 /** A layer opens above the page. What counts is when it shows: a slow phone takes its time to draw it. */
-export function noteOpening(layer: Node): void {
+export function noteOpening(layer: HTMLElement): void {
   const note = (): void => void openings.set(layer, performance.now());
   note();
   requestAnimationFrame(note);
+  layer.addEventListener('keydown', ignoreHeld, true);
+}
+
+/** The key that has opened a layer, or closed the one above it, is often held a moment longer: it answers nothing here. */
+function ignoreHeld(event: KeyboardEvent): void {
+  const { key, repeat, target } = event;
+  const isText = target instanceof HTMLTextAreaElement || (target as HTMLElement).isContentEditable;
+  if (!repeat || (key !== 'Escape' && (key !== 'Enter' || isText))) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 function isOnNewLayer({ target, timeStamp }: Event): boolean {

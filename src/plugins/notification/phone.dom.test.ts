@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { lendLauncher, PhoneApp } from '../../../test/setup/phone-app.ts';
-import { loadBridges } from '../../native/plugins/manager.ts';
-import { launcher } from '../../shared/bridge/phone.ts';
+import { bridges, launcher } from '../../shared/bridge/phone.ts';
 import { lend } from '../../web/phone/host.ts';
 import type { AppState, PushListeners } from '../../web/phone/common-services.ts';
 import './phone.ts';
@@ -43,7 +42,7 @@ afterEach(() => {
 });
 
 test('what apps schedule goes to the phone, and a tap on it to all apps', async () => {
-  await loadBridges([]);
+  await bridges['Notification']!.start!();
   club.tell('notification', 'schedule', { notification: { id: 1 } });
   club.tell('notification', 'cancelAll', {});
   expect(calls).toEqual([

@@ -158,7 +158,7 @@ export class Feedback implements Service {
         const [file] = JSON.parse(responseText!) as { _publicUrl: string }[];
         ticket['screenshot'] = file!._publicUrl;
       } catch (failure) {
-        return tell(textOf(failure));
+        tell(textOf(failure));
       }
       this.app.feedbackCommand(ticket);
     };

@@ -3,10 +3,12 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import { PagingModes } from '../../../server/datamap/paging.ts';
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
+import type { Collection } from '../../../server/documents/collection.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
+import { newest } from '../shared/newest.ts';
 import { columnWidth, page } from '../shared/page.ts';
 
 const tree = [
@@ -63,16 +65,25 @@ export class Bikers extends clubScreen(tree) implements HandlersOf<typeof tree> 
     const { app, dmUtente } = this;
     const { coll, consegna = false } = options ?? {};
     this.consegna = consegna;
-    if (coll) {
-      // Not every query brings what the list is sorted by.
-      for (const member of coll.getLoopCollection()) member.setProp('UpNick', member.NickName.toUpperCase());
-      dmUtente.dataPagingMode = PagingModes.none;
-      dmUtente.collection = coll;
-      this.showCount(coll.length);
-    } else {
+    if (coll) this.showOnly(coll);
+    else {
       const [, count] = yield* all([dmUtente.reload(), CVDB.Utente.getNumUtenti(app)]);
       this.showCount(count);
     }
+  }
+  /** Whoever has been handed everything leaves the list. */
+  override *onBack(): Waiting<void> {
+    if (!this.consegna) return;
+    const isNewest = newest(this, 'receivers');
+    const receivers = yield* CVDB.Utente.getBikersConsegna(this.app);
+    if (isNewest()) this.showOnly(receivers);
+  }
+  private showOnly(members: Collection<Utente>): void {
+    // Not every query brings what the list is sorted by.
+    for (const member of members.getLoopCollection()) member.setProp('UpNick', member.NickName.toUpperCase());
+    this.dmUtente.dataPagingMode = PagingModes.none;
+    this.dmUtente.collection = members;
+    this.showCount(members.length);
   }
   private showCount(count: number): void {
     this.IonTitle.innerText = `Bikers (${count})`;

@@ -113,6 +113,7 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
     const { app, booking } = this;
     if (!(yield* this.verificaCampi())) return;
     if (yield* booking.save()) {
+      yield* this.item.reload(); // the shop's list shows how many are left
       yield* notice(app, 'Operazione eseguita, grazie!');
       this.pop();
       return;
@@ -125,6 +126,7 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
     if (!(yield* question(app, 'Eliminare la prenotazione?'))) return;
     // What is deleted leaves the form at once, so it keeps a copy.
     if (!(yield* deleteOrTell(app, this.booking.clone()))) return;
+    yield* this.item.reload();
     yield* notice(app, 'Operazione eseguita');
     this.pop();
   }

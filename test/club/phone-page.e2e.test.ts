@@ -91,16 +91,16 @@ describeInChromium('the club in a page with both sides, as on a phone', { timeou
   test('a host that falls silent is noticed, and when it goes on so does the phone', async () => {
     const page = await openAsPhone();
     await logIn(page, club.member);
+    await press(shown(page, 'Attività'));
     const notice = page.getByText('In connessione con CVR...');
     const goOn = club.halt();
     try {
+      await press(shown(page, 'Tutti'));
       await notice.waitFor();
     } finally {
       goOn();
     }
     await notice.waitFor({ state: 'detached' });
-    await press(shown(page, 'Attività'));
-    await press(shown(page, 'Tutti'));
-    await shown(page, 'Parteciperò').waitFor();
+    await shown(page, 'Parteciperò').waitFor(); // the list that was asked for meanwhile
   });
 });

@@ -1,7 +1,9 @@
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import { after } from '../../shared/timers.ts';
+import type { View } from '../../server/core/ui/view.ts';
 import { Document } from '../../server/documents/document.ts';
 import { Sync } from '../../server/sync/channel.ts';
+import { LinkFailure } from '../../server/sync/command.ts';
 import type { ClubSession } from '../session.ts';
 import { settings } from '../settings.ts';
 import { storedLogin } from './credentials.ts';
@@ -42,6 +44,23 @@ export function* awaitCloud(app: ClubSession): Waiting<void> {
   const link = linkOf(app);
   if (!link?.isClientProxy() || link.connectionStatus === 'connected') return;
   yield* wait<void>((resume) => void waiting.set(app, [...(waiting.get(app) ?? []), resume]));
+}
+
+/**
+ * Loads what a screen shows. What ends with a phone's connection begins anew when the cloud is there again, or the screen
+ * would stay empty.
+ */
+export function* loadThroughCuts(screen: View, load: () => Waiting<void>): Waiting<void> {
+  const app = screen.app as ClubSession;
+  try {
+    yield* load();
+  } catch (error) {
+    const link = linkOf(app);
+    const isCut = link?.isClientProxy() && link.connectionStatus !== 'connected';
+    if (!isCut || !(error instanceof LinkFailure)) throw error;
+    yield* awaitCloud(app);
+    if (app.eleMap[screen.id]) yield* loadThroughCuts(screen, load);
+  }
 }
 
 /**

@@ -12,6 +12,12 @@ lend({
     root: (kind) => openRoot(kind === 'cache' ? 'temp' : 'permanent'),
     addressOf: (entry) => entry.toURL(),
   },
+  http: {
+    async get(url) {
+      const response = await fetch(url);
+      return { status: response.status, data: await response.text() };
+    },
+  },
   transfer: {
     async download(url, to) {
       const response = await fetch(url);

@@ -40,7 +40,7 @@ async function hostAddress() {
 
 /** Files of the client that only browsers, or whoever works on the app, ask for. */
 const notOnPhones =
-  /^(sources|uploaded|phone|objects\/base\/shellEmulator)\/|^(client|offline|widgets|updating|.*-sources)\.html$|^(widgets|start-online)\.js$/;
+  /^(sources|uploaded|phone|preview|objects\/(base\/shellEmulator|editor))\/|^(client|offline|updating|.*-sources)\.html$|^start-online\.js$|^(widgets|chat|design|marks|testautoPreview)\./;
 
 async function packageFiles() {
   const files = new Map();
@@ -55,22 +55,26 @@ async function packageFiles() {
   await add('dist/www', 'client', (name) => notOnPhones.test(name) || name.startsWith('resources/'));
   await add('dist/www/resources', 'resources');
   await add('dist/server', 'server');
-  const needsLibraries = asksForLibraries(files);
+  const unused = optional.filter(({ name }) => !asksFor(files, name));
   for (const name of files.keys()) {
-    const isUnused = library.test(name) && !needsLibraries;
+    const isUnused = unused.some(({ files: its }) => its.test(name));
     if (isUnused || (/\.woff$/.test(name) && files.has(`${name}2`))) files.delete(name); // phones get letters in the newer form
   }
   return new Map([...files].sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
-/** Outside libraries, which only some widgets need; the map's stays in any case. */
-const library = /^client\/objects\/wrappers\/(?!map\/)/;
+/** What only some apps have, and how their code names it: outside libraries but the map's, and further widget families. */
+const optional = [
+  { files: /^client\/objects\/wrappers\/(?!map\/)/, name: 'objects/wrappers/' },
+  { files: /^client\/objects\/(?:bs|fonts)\//, name: 'objects/bs/' },
+  { files: /^client\/objects\/md\//, name: 'objects/md/' },
+];
 
-/** The list that names their scripts comes into the app's code with the first screen that has such a widget. */
-const asksForLibraries = (files) =>
+/** The list that names its files comes into the app's code with the first screen that has such a widget. */
+const asksFor = (files, place) =>
   [...files].some(
     ([name, content]) =>
-      (name.startsWith('server/') || name === 'client/appserver.js') && content.includes('objects/wrappers/'),
+      (name.startsWith('server/') || name === 'client/appserver.js') && content.includes(place),
   );
 
 /** Launchers look for the start page in what they have unpacked. It comes last: an archive that was cut off lacks it. */

@@ -1,5 +1,5 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
-import { bsRequirements } from '../../src/shared/widgets/requirements.ts';
+import { bsRequirements } from '../../src/shared/widgets/bs/requirements.ts';
 import { publish } from '../../src/server/core/namespace.ts';
 import { state } from '../../src/server/core/process/state.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';

@@ -3,7 +3,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
 import type {} from '../../../test/setup/client-page.ts';
 import { openPage } from '../../../test/setup/wrapper-page.ts';
-import { bsRequirements, mdRequirements } from '../../shared/widgets/requirements.ts';
+import { bsRequirements } from '../../shared/widgets/bs/requirements.ts';
+import { mdRequirements } from '../../shared/widgets/md/requirements.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 
 describeInChromium('modals and popups of the grid family', () => {

@@ -14,19 +14,6 @@ export const ionRequirements: Requirements = {
   'objects/ion/ion': { type: 'jc', name: 'ion' },
 };
 
-/** What a screen with widgets of the grid family needs loaded. Its kit is a plugin of jQuery, which therefore comes first. */
-export const bsRequirements: Requirements = {
-  'objects/bs/family.css': { type: 'cs', name: 'bs-family' },
-  'objects/wrappers/jquery.js': { type: 'jc', name: 'jquery' },
-  'objects/bs/bs': { type: 'jc', name: 'bs' },
-};
-
-/** What a screen with widgets of the material family needs loaded. */
-export const mdRequirements: Requirements = {
-  'objects/md/family.css': { type: 'cs', name: 'md-family' },
-  'objects/md/md': { type: 'jc', name: 'md' },
-};
-
 /**
  * What a screen with a map needs loaded. The theme parameter `gmapKey`, "key=" and a key of the hosted map service, decides on
  * the library: without a key the map is drawn from tiles. `mapTiles`, "tiles=" and an encoded address, says from which.

@@ -1,6 +1,8 @@
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import type { PopupAnswer, UiEvent } from '../../shared/wire/ui-event.ts';
-import { bsRequirements, ionRequirements, mdRequirements } from '../../shared/widgets/requirements.ts';
+import { bsRequirements } from '../../shared/widgets/bs/requirements.ts';
+import { mdRequirements } from '../../shared/widgets/md/requirements.ts';
+import { ionRequirements } from '../../shared/widgets/requirements.ts';
 import { Client } from '../../client/runtime/namespace.ts';
 import { setProxy } from '../../client/runtime/start.ts';
 import { examples } from './examples/index.ts';

@@ -114,7 +114,8 @@ async function startAndConnect(server: EmbeddedServer): Promise<pg.Client> {
   }
 }
 
-async function connected(options: pg.ClientConfig): Promise<pg.Client> {
+/** A connection to one database; whoever asks for it ends it. */
+export async function connected(options: pg.ClientConfig): Promise<pg.Client> {
   const client = new pg.Client({ ...options, connectionTimeoutMillis: 5000 });
   // A dropped connection also raises "end"; without this handler it would end the process.
   client.on('error', () => {});
@@ -122,7 +123,8 @@ async function connected(options: pg.ClientConfig): Promise<pg.Client> {
   return client;
 }
 
-async function create(connect: () => Promise<pg.Client>, name: string): Promise<void> {
+/** Creates the database of that name, unless it is there. */
+export async function create(connect: () => Promise<pg.Client>, name: string): Promise<void> {
   const client = await connect();
   try {
     // A role that may not make databases is refused even when this one is there.

@@ -1,6 +1,5 @@
-import pg from 'pg';
-import { codeOf } from '../failure.ts';
-import type { Database } from './database.ts';
+import type pg from 'pg';
+import { connected, create, type Database } from './database.ts';
 
 /** The database in which an app's feedback is kept. Several apps may share it, so its name is fixed. */
 const name = '$trackingDB$';
@@ -14,23 +13,16 @@ export const trackingTables = `
     issuetype integer, activities json, code integer, screenshot text, buildname text, votes integer default 0,
     unique (applicationjsonid, code))`;
 
-const duplicateDatabase = '42P04';
-
 /** Makes the database for feedback, unless it is there. */
 export async function makeTracking({ address, environment }: Database): Promise<void> {
   const { PGSSLMODE: mode } = environment;
-  const run = async (database: string, sql: string): Promise<void> => {
-    const connectionString = `${address}/${database}${mode ? `?sslmode=${mode}` : ''}`;
-    const client = new pg.Client({ connectionString });
-    await client.connect();
-    try {
-      await client.query(sql);
-    } finally {
-      await client.end();
-    }
-  };
-  await run('postgres', `create database "${name}"`).catch((error: unknown) => {
-    if (codeOf(error) !== duplicateDatabase) throw error;
-  });
-  await run(name, trackingTables);
+  const connect = (database: string): Promise<pg.Client> =>
+    connected({ connectionString: `${address}/${database}${mode ? `?sslmode=${mode}` : ''}` });
+  await create(() => connect('postgres'), name);
+  const client = await connect(name);
+  try {
+    await client.query(trackingTables);
+  } finally {
+    await client.end();
+  }
 }

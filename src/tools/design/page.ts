@@ -1,4 +1,5 @@
 import type { EditMessage, EditProxy } from '../../client/editor/messages.ts';
+import { elementId } from '../../client/runtime/page-ids.ts';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import type { AppClient, Channel } from '../host/app-frame.ts';
 import { TestRunner } from './runner.ts';
@@ -58,7 +59,7 @@ function obey(message: EditMessage): void {
   if (mode !== 'edit') return;
   const isPress = message.c === 'mouseDown' && 'id' in message;
   if (message.c === 'viewSelect' || message.c === 'deselect' || (isPress && !message.ctr)) clearSelection();
-  if (isPress) select(message.id.replace(/^dmo_/, ''));
+  if (isPress) select(elementId(message.id));
 }
 
 const proxy: EditProxy = {

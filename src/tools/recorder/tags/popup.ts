@@ -1,3 +1,4 @@
+import { make } from '../../../client/ui/make.ts';
 import { placeBeside } from './placement.ts';
 
 /** The popup in which somebody checks the properties whose values a later test must find again. */
@@ -33,17 +34,6 @@ function shownClasses(value: unknown): string | undefined {
 function textOf(name: string, value: unknown): string | undefined {
   if (name === 'className') return shownClasses(value);
   return value === undefined || typeof value === 'string' ? value : JSON.stringify(value);
-}
-
-function make<K extends keyof HTMLElementTagNameMap>(
-  tag: K,
-  className: string,
-  ...children: (Node | string)[]
-): HTMLElementTagNameMap[K] {
-  const node = document.createElement(tag);
-  node.className = className;
-  node.append(...children);
-  return node;
 }
 
 const id = 'test-properties-popup';

@@ -5,7 +5,7 @@ import { View } from '../runtime/view.ts';
 import { edgeAt, edgeMarks, type DropEdge } from './drop-edge.ts';
 import { highlighted, namedNode } from './highlight.ts';
 import { modifiersOf, type EditMessage } from './messages.ts';
-import { elementOf, getElementObj, zoomOf } from './nodes.ts';
+import { clearClasses, elementOf, getElementObj, zoomOf } from './nodes.ts';
 import type { ViewEdit } from './view-edit.ts';
 
 /**
@@ -98,7 +98,7 @@ function edgeUnder(node: HTMLElement, { clientX, clientY }: DragEvent): DropEdge
 export function onDragLeave(editor: ViewEdit, event?: DragEvent): void {
   getElementObj(event?.target ?? null)?.classList.remove(...Object.values(edgeMarks));
   editor.dropEdge = undefined;
-  for (const node of document.querySelectorAll('.drop-over')) node.classList.remove('drop-over');
+  clearClasses('drop-over');
 }
 
 /** Also when it was given up, or let go outside the page: the next drag may come from the environment. */

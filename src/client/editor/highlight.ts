@@ -1,7 +1,7 @@
 import { AltContainer } from '../base/alt/alt-container.ts';
 import type { Element, Parent } from '../runtime/element/element.ts';
 import { Client } from '../runtime/namespace.ts';
-import { elementOf, upwards } from './nodes.ts';
+import { clearClasses, elementOf, upwards } from './nodes.ts';
 
 /** The marks of what is selected. The environment decides on them, and a rectangle that is drawn. */
 
@@ -56,11 +56,8 @@ export function clearHilight(): void {
     if (element) hideAgain(element);
     node.classList.remove(marks.shown);
   }
-  for (const mark of ['widget-selected', 'subwidget-selected'])
-    for (const node of document.querySelectorAll(`.${mark}`)) node.classList.remove(mark);
+  clearClasses('widget-selected', 'subwidget-selected');
 }
 
 /** Takes the marks away, but not what the elements know of them. */
-export function unmark(): void {
-  for (const node of highlighted()) node.classList.remove(marks.selected);
-}
+export const unmark = (): void => clearClasses(marks.selected);

@@ -30,5 +30,11 @@ export function* upwards(element: Element): Generator<Element> {
   for (let at: Parent | undefined = element; at; at = at.parent) if (at instanceof Element) yield at;
 }
 
+/** Takes classes away wherever they stand in the page. */
+export function clearClasses(...names: string[]): void {
+  for (const name of names)
+    for (const node of document.querySelectorAll(`.${name}`)) node.classList.remove(name);
+}
+
 /** The environment enlarges or shrinks the page by its zoom, in whole percents. */
 export const zoomOf = (): number => (Number.parseInt(document.body.style.zoom, 10) || 100) / 100;

@@ -1,6 +1,7 @@
 import { appContainer } from '../../runtime/namespace.ts';
 import { editedId, elementId } from '../../runtime/page-ids.ts';
 import { modifiersOf } from '../messages.ts';
+import { clearClasses } from '../nodes.ts';
 import type { ViewEdit } from '../view-edit.ts';
 import {
   sideId,
@@ -48,8 +49,7 @@ export const startSubPlanDrag = (): void => appContainer().classList.add('sub-pl
 
 export function endPlanDrag(editor: ViewEdit): void {
   appContainer().classList.remove('plan-drag', 'sub-plan-drag');
-  for (const node of document.querySelectorAll(`.${accepts}, .${isOver}`))
-    node.classList.remove(accepts, isOver);
+  clearClasses(accepts, isOver);
   editor.planSubDragContext = undefined;
 }
 

@@ -1,5 +1,6 @@
 import { appContainer } from '../../runtime/namespace.ts';
 import { modifiersOf } from '../messages.ts';
+import { clearClasses } from '../nodes.ts';
 import type { ViewEdit } from '../view-edit.ts';
 import { zoneOf } from './targets.ts';
 
@@ -16,11 +17,6 @@ const widgetAt = (node: globalThis.Element | null): HTMLElement | undefined => {
   return found && appContainer().contains(found) && found !== appContainer() ? found : undefined;
 };
 
-const clear = (...marks: string[]): void => {
-  for (const mark of marks)
-    for (const node of document.querySelectorAll(`.${mark}`)) node.classList.remove(mark);
-};
-
 export function onPlanClick(editor: ViewEdit, event: MouseEvent): void {
   let clicked = event.target as globalThis.Element;
   if (zoneOf(clicked.id)) clicked = clicked.parentElement!;
@@ -28,14 +24,14 @@ export function onPlanClick(editor: ViewEdit, event: MouseEvent): void {
   const widget = widgetAt(clicked);
   if (!widget) {
     editor.send({ c: 'selectScreen', ...modifiersOf(event) });
-    clear(selected, holder);
+    clearClasses(selected, holder);
   } else if (widget.id) select(editor, widget, event);
 }
 
 function select(editor: ViewEdit, clicked: HTMLElement, event: MouseEvent): void {
   const isAgain = clicked.hasAttribute('data-subwidget') && clicked.classList.contains(selected);
   const widget = (isAgain && widgetAt(clicked.parentElement)) || clicked;
-  clear(selected, holder, placed);
+  clearClasses(selected, holder, placed);
   widget.classList.add(selected);
   const position = getComputedStyle(widget).position || 'static';
   if (widget.hasAttribute('data-widget-action') && position === 'static') widget.classList.add(placed);

@@ -41,6 +41,20 @@ export async function takePicture(wait = 0): Promise<string> {
   });
 }
 
+/** The kind of request in which a server takes pictures for tickets. */
+export const pictureUpload = 'feedback-screenshot';
+
+/** Where pictures for tickets go. An app with both sides in its page has no server of its own: it names another. */
+export function uploadAddress(
+  isOffline: boolean,
+  serverUrl: string | undefined,
+  ownAddress: (parameters: Record<string, string>) => string,
+): string {
+  if (!isOffline) return ownAddress({ msgType: pictureUpload });
+  if (!serverUrl) throw new Error('Server url missing');
+  return `${serverUrl}?mode=rest&msgType=${pictureUpload}`;
+}
+
 /** Hands a picture to the server at that address; the result is the picture's own. */
 export async function uploadPicture(address: string, picture: Blob): Promise<string> {
   const form = new FormData();

@@ -1,4 +1,11 @@
-import { installHint, ScreenshotFault, takePicture, uploadPicture } from '../../web/screenshot.ts';
+import {
+  installHint,
+  pictureUpload,
+  ScreenshotFault,
+  takePicture,
+  uploadAddress,
+  uploadPicture,
+} from '../../web/screenshot.ts';
 import type {
   FeedbackClient,
   FeedbackResponse,
@@ -42,7 +49,6 @@ interface Popup {
 type Outcome = Partial<FeedbackResponse> & { msg?: string };
 
 const authorCookie = 'feedbackPopupAuthor';
-const upload = 'feedback-screenshot';
 
 /** What was written and not sent: the next popup shows it again. */
 let kept = '';
@@ -135,7 +141,7 @@ export class FeedbackTools implements FeedbackClient {
       popup.state = 'hidden';
       popup.backdrop.classList.add('feedback-invisible');
       if (frame.device.isMobile && frame.device.hasNativeShell()) {
-        const content = { cmd: `msgType=${upload}`, feedback: ticket };
+        const content = { cmd: `msgType=${pictureUpload}`, feedback: ticket };
         frame.sendEvents([{ id: 'getFeedbackScreenshot', content }]);
         return;
       }
@@ -164,11 +170,7 @@ export class FeedbackTools implements FeedbackClient {
   async #takeScreenshot({ texts }: Popup): Promise<string> {
     const data = await takePicture(500); // the popup is hidden by then
     this.updateAddFeedbackPopup({ msg: texts.sendingMessage.caption });
-    const { serverUrl } = this.#state;
-    if (isOffline() && !serverUrl) throw new Error('Server url missing');
-    const address = isOffline()
-      ? `${serverUrl}?mode=rest&msgType=${upload}`
-      : getRESTQueryString({ msgType: upload });
+    const address = uploadAddress(isOffline(), this.#state.serverUrl, getRESTQueryString);
     return uploadPicture(address, base64FileDecode(data));
   }
 

@@ -1,4 +1,5 @@
-import { ScreenshotFault, takePicture, uploadPicture } from '../../../web/screenshot.ts';
+import { generateUID24 } from '../../../shared/ids.ts';
+import { ScreenshotFault, takePicture, uploadAddress, uploadPicture } from '../../../web/screenshot.ts';
 import type { AppFrame } from '../../host/app-frame.ts';
 import type { DeviceHandler } from '../device-frames.ts';
 import { TicketEntry } from './entry.ts';
@@ -8,7 +9,6 @@ import {
   authorCookie,
   filters,
   formatDate,
-  generateUID24,
   readAuthor,
   shownTicket,
   UpdateTypes,
@@ -36,7 +36,6 @@ export interface FeedbackAnswer {
 const chunk = 10;
 /** The sidebar takes this long to move. */
 const moves = 400;
-const upload = 'feedback-screenshot';
 
 const find = <N extends HTMLElement>(selector: string): N => document.querySelector<N>(selector)!;
 const show = (selector: string, on: boolean): void => void find(selector).classList.toggle('invisible', !on);
@@ -290,11 +289,7 @@ export class FeedbackHandler {
     const { getRESTQueryString, base64FileDecode } = this.#frame.client!.Utils;
     try {
       const picture = base64FileDecode!(await takePicture()) as Blob;
-      const { isOffline } = this.#frame;
-      if (isOffline && !this.serverUrl) return alert('Server url missing');
-      const address = isOffline
-        ? `${this.serverUrl}?mode=rest&msgType=${upload}`
-        : (getRESTQueryString!({ msgType: upload }) as string);
+      const address = uploadAddress(this.#frame.isOffline, this.serverUrl, getRESTQueryString!);
       const url = await uploadPicture(address, picture);
       if (fromApp) return this.#frame.mainFrame?.['feedbackClient']?.screenshotCallback({ url });
       this.#attach(url);

@@ -72,7 +72,3 @@ export function readAuthor(cookie: string, newId: () => string): { id: string; n
   const [id, name] = cookie.split('$$$');
   return { id: id && id !== 'undefined' ? id : newId(), ...(name && { name }) };
 }
-
-/** An id as the session makes them: 16 bytes in 24 characters. */
-export const generateUID24 = (): string =>
-  btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(16))));

@@ -45,8 +45,8 @@ describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }
     await expect.poll(() => app.locator('.markablearea').count()).toBe(0);
     await page.getByTitle('Stop').click();
     const closed = page.waitForEvent('close');
-    await page.getByText('Save', { exact: true }).click();
-    await closed;
+    const click = page.getByText('Save', { exact: true }).click();
+    await Promise.all([closed, click.catch(() => {})]); // the page may be gone before the click has returned
 
     const replay = async (mark: string): Promise<string> => {
       const { page: shown, app: replayed } = await open(design, 'Replay it');

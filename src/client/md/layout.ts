@@ -6,10 +6,11 @@ import { later, listen } from '../runtime/element/owned.ts';
 import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
+import { above } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
 import { applyLook, hideOutside, upgraded, wrapperOf } from './helper.ts';
 import { upgradeInside } from './kit.ts';
-import { above, barOf, type Place } from './place.ts';
+import { barOf, type Place } from './place.ts';
 import { box } from './plain.ts';
 import { link, namePanel, type Panel } from './tab-links.ts';
 

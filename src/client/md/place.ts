@@ -1,6 +1,6 @@
 import type { Element, Parent } from '../runtime/element/element.ts';
 import { isNew } from '../ui/class-words.ts';
-import { isWidget } from '../ui/is-widget.ts';
+import { above, isWidget } from '../ui/is-widget.ts';
 
 /** What the classes of a widget follow beside its own fields: what it knows of the widgets around it. */
 export interface Place {
@@ -27,12 +27,6 @@ export const placeOf = (widget: Element): Place => ({
 export function barOf(widget: Parent): Place['bar'] {
   if ((widget as { tabBar?: boolean }).tabBar) return 'layout';
   return isWidget(widget, 'MDTabBar') ? 'tabs' : undefined;
-}
-
-/** The nearest widget of a class around another one. */
-export function above({ parent }: Element, name: string): Element | undefined {
-  for (let at: Parent | undefined = parent; at; at = at.parent) if (isWidget(at, name)) return at as Element;
-  return undefined;
 }
 
 /** The kind of the nearest footer above. */

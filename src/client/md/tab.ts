@@ -2,9 +2,9 @@ import type * as Properties from '../../shared/widgets/md/tabs.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
-import { isWidget } from '../ui/is-widget.ts';
+import { above, isWidget } from '../ui/is-widget.ts';
 import { upgradeInside } from './kit.ts';
-import { above, type Place } from './place.ts';
+import type { Place } from './place.ts';
 import { box } from './plain.ts';
 import { link, namePanel, type Panel } from './tab-links.ts';
 

@@ -3,10 +3,11 @@ import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
+import { above } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
 import { componentsOf, upgradeInside } from './kit.ts';
-import { above, type Place } from './place.ts';
+import type { Place } from './place.ts';
 import { box } from './plain.ts';
 
 const table: Look<Properties.MDDataTable, Place> = {

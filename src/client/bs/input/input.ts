@@ -1,7 +1,7 @@
 import type { BSInput as Properties } from '../../../shared/widgets/bs/forms.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { Input } from '../../base/input/input.ts';
-import type { Element, Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
+import type { Element, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { isMasked } from '../../runtime/element/masking.ts';
 import { later, owned } from '../../runtime/element/owned.ts';
 import { setClasses, type AutomationOptions } from '../../runtime/element/properties.ts';
@@ -9,7 +9,7 @@ import { hide, show } from '../../runtime/element/visibility.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
 import { takeFields } from '../../ui/class-words.ts';
 import { shownDate } from '../../ui/dates.ts';
-import { isWidget } from '../../ui/is-widget.ts';
+import { above, isWidget } from '../../ui/is-widget.ts';
 import { libraryOptions } from '../../ui/library-options.ts';
 import { make } from '../../ui/make.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
@@ -114,9 +114,8 @@ export class BSInput extends Input {
   }
   /** Labels stand beside their fields in the form around this one. */
   hForm(): boolean {
-    let at: Parent | undefined = this.parent;
-    while (at && !isWidget(at, 'BSForm')) at = at.parent;
-    return Boolean((at as { horizontal?: boolean } | undefined)?.horizontal);
+    const form = above(this, 'BSForm') as { horizontal?: boolean } | undefined;
+    return Boolean(form?.horizontal);
   }
   /** The group of fields that it stands in. */
   private groupAround(): (Element & { type?: string }) | undefined {

@@ -130,7 +130,8 @@ export class BSInput extends Input {
   }
 
   /** Brings the markup in line with the widget's properties. An error goes over its state and its help text. */
-  createDom(markup = this.markup()): void {
+  createDom(): void {
+    const markup = this.markup();
     const { type, label, errorMessage, helpText } = this;
     this.nest(markup.layers);
     this.beside = [];

@@ -3,7 +3,7 @@ import { Element, type Parent, type PropertySet, type WidgetDefinition } from '.
 import { publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { applyLook } from './helper.ts';
+import { applyLook, styled } from './helper.ts';
 import { closeMenus } from './kit.ts';
 import { makeLink } from './nodes.ts';
 import type { Place } from './place.ts';
@@ -14,14 +14,10 @@ const dropDown: Look<Properties.BSDropDown, Place> = {
 };
 
 /** A button with the menu that it opens. */
-export class BSDropDown extends Element {
+export class BSDropDown extends styled(Element, dropDown) {
   override build(definition: WidgetDefinition): void {
     this.foreignClasses = ['open'];
     super.build(definition);
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, dropDown);
-    super.updateElement(set);
   }
 }
 
@@ -30,13 +26,9 @@ const menu: Look<Properties.BSDDMenu, Place> = {
   words: ['dropdown-menu', when('rightAligned', 'dropdown-menu-right')],
 };
 
-export class BSDDMenu extends Element {
+export class BSDDMenu extends styled(Element, menu) {
   override build(definition: WidgetDefinition): void {
     this.create(make('ul'), definition);
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, menu);
-    super.updateElement(set);
   }
 }
 

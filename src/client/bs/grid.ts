@@ -1,9 +1,8 @@
 import type * as Properties from '../../shared/widgets/bs/grid.ts';
 import { Container } from '../base/container/container.ts';
-import type { PropertySet } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, type Look } from '../ui/class-words.ts';
-import { applyLook } from './helper.ts';
+import { styled } from './helper.ts';
 import type { Place } from './place.ts';
 
 const container: Look<Properties.BSContainer, Place> = {
@@ -11,21 +10,7 @@ const container: Look<Properties.BSContainer, Place> = {
   words: [({ type }) => type || 'container'],
 };
 
-export class BSContainer extends Container {
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, container);
-    super.updateElement(set);
-  }
-}
-
 const row: Look<Properties.BSRow, Place> = { words: ['row'] };
-
-export class BSRow extends Container {
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, row);
-    super.updateElement(set);
-  }
-}
 
 const cell: Look<Properties.BSCell, Place> = {
   styling: ['xs', 'sm', 'md', 'lg', 'offsetXs', 'offsetSm', 'offsetMd', 'offsetLg'],
@@ -42,11 +27,8 @@ const cell: Look<Properties.BSCell, Place> = {
   ],
 };
 
-/** Columns of a row. */
-export class BSCell extends Container {
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, cell);
-    super.updateElement(set);
-  }
-}
-publish({ BSContainer, BSRow, BSCell });
+publish({
+  BSContainer: styled(Container, container),
+  BSRow: styled(Container, row),
+  BSCell: styled(Container, cell),
+});

@@ -6,7 +6,7 @@ import { ending, when, type Look } from '../ui/class-words.ts';
 import { isWidget } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
 import { Box } from './box.ts';
-import { applyLook, kitId } from './helper.ts';
+import { applyLook, kitId, styled } from './helper.ts';
 import type { BSModal } from './modal.ts';
 import { childClasses, disable, makeLink, wrap } from './nodes.ts';
 import type { Place } from './place.ts';
@@ -73,7 +73,7 @@ const addon: Look<Properties.BSAddon & { hasButton: boolean }, Place> = {
 const buttons = ['BSButton', 'BSDropDown', 'BSGroup'];
 
 /** What stands at the side of a field. */
-export class BSAddon extends Box {
+export class BSAddon extends styled(Box, addon) {
   /** What it was made with; that decides on its look. */
   declare hasButton: boolean;
   declare hasDropDown: boolean;
@@ -83,10 +83,6 @@ export class BSAddon extends Box {
     this.hasButton = buttons.some((name) => names.includes(name));
     this.hasDropDown = names.includes('BSDDMenu');
     this.create(make('span'), definition);
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, addon);
-    super.updateElement(set);
   }
 }
 

@@ -90,6 +90,17 @@ export function applyLook<P extends BSCommon>(
   return true;
 }
 
+/** A class with the looks of the family; the rest is as its base has it. */
+export function styled<B extends typeof Element, P extends BSCommon>(base: B, look: Look<P, Place>): B {
+  class Styled extends (base as typeof Element) {
+    override updateElement(set: PropertySet): void {
+      applyLook(this, set, look);
+      super.updateElement(set);
+    }
+  }
+  return Styled as unknown as B;
+}
+
 /** The id of a node that the kit's markup may name. The widget gives it anew when the editor comes or goes. */
 export const kitId = (id: string): string => (Client.mainFrame.isEditing() ? encodedId(id) : id);
 

@@ -6,7 +6,7 @@ import { Client, publish } from '../runtime/namespace.ts';
 import { isNew, when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { retag } from '../ui/retag.ts';
-import { applyLook, kitId, naming, withHints } from './helper.ts';
+import { applyLook, kitId, naming, styled, withHints } from './helper.ts';
 import { fold } from './kit.ts';
 import { childClasses, leadsNowhere, leaveToKit, makeLink } from './nodes.ts';
 import type { Place } from './place.ts';
@@ -30,15 +30,11 @@ const nav: Look<Properties.BSNav, Place> = {
 };
 
 /** A list of links: tabs, pills, the entries of a bar, breadcrumbs or pages. */
-export class BSNav extends Element {
+export class BSNav extends styled(Element, nav) {
   declare type?: Properties.BSNav['type'];
 
   override build(definition: WidgetDefinition): void {
     this.create(make(definition['type'] === 'bc' ? 'ol' : 'ul'), definition);
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, nav);
-    super.updateElement(set);
   }
 }
 
@@ -130,7 +126,7 @@ const bar: Look<Properties.BSNavBar, Place> = {
   ],
 };
 
-export class BSNavBar extends Element {
+export class BSNavBar extends styled(Element, bar) {
   /** Holds the sections. */
   declare divObj: HTMLElement;
 
@@ -140,10 +136,6 @@ export class BSNavBar extends Element {
   }
   override appendChildObject(_child: Parent, node: Node): void {
     this.divObj.append(node);
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, bar);
-    super.updateElement(set);
   }
 }
 

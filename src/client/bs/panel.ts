@@ -7,7 +7,7 @@ import { make } from '../ui/make.ts';
 import { reachClicks } from '../ui/reach.ts';
 import { Box } from './box.ts';
 import { BSGroup } from './group.ts';
-import { applyLook, kitId, naming } from './helper.ts';
+import { applyLook, kitId, naming, styled } from './helper.ts';
 import { fold } from './kit.ts';
 import { leaveToKit, wrap } from './nodes.ts';
 import type { Place } from './place.ts';
@@ -100,7 +100,7 @@ const section: Look<Properties.BSPanelSection, Place> = {
 };
 
 /** The heading, the body or the footer of a panel. */
-export class BSPanelSection extends Box {
+export class BSPanelSection extends styled(Box, section) {
   declare type?: Properties.BSPanelSection['type'];
   /** Around a body that folds. */
   declare foldObj?: HTMLElement;
@@ -116,10 +116,6 @@ export class BSPanelSection extends Box {
   /** A press on a heading that folds the body has to reach the kit, too. */
   override preventClickPolicy(): string {
     return this.domObj.dataset['toggle'] ? 'prevent' : '';
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, section);
-    super.updateElement(set);
   }
 }
 publish({ BSPanel, BSPanelSection });

@@ -6,7 +6,7 @@ import { publish } from '../runtime/namespace.ts';
 import { ending, when, wordsOf, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { Box } from './box.ts';
-import { applyLook } from './helper.ts';
+import { applyLook, styled } from './helper.ts';
 import { onKit } from './kit.ts';
 import { makeCross } from './nodes.ts';
 import type { Place } from './place.ts';
@@ -80,10 +80,5 @@ export class BSProgress extends Element {
 const well: Look<Properties.BSWell, Place> = { styling: ['height'], words: ['well', ({ height }) => height] };
 
 /** An inset box. */
-export class BSWell extends Box {
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, well);
-    super.updateElement(set);
-  }
-}
+export class BSWell extends styled(Box, well) {}
 publish({ BSAlert, BSProgress, BSWell });

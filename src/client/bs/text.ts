@@ -5,7 +5,7 @@ import type { Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { reachClicks } from '../ui/reach.ts';
 import { retag } from '../ui/retag.ts';
-import { applyLook, withHints } from './helper.ts';
+import { applyLook, styled, withHints } from './helper.ts';
 import type { Place } from './place.ts';
 
 const isHeading = (tag?: string): boolean => tag?.startsWith('h') === true;
@@ -58,7 +58,7 @@ function iconClasses(name: string): string {
 }
 
 /** A symbol of the kit's icon font. */
-export class BSIcon extends Element {
+export class BSIcon extends styled(Element, icon) {
   override build(definition: WidgetDefinition): void {
     const node = make('span');
     node.ariaHidden = 'true';
@@ -68,10 +68,6 @@ export class BSIcon extends Element {
     reachClicks(this.domObj, names);
     if (this.domObj.tabIndex === 0) this.domObj.ariaHidden = null; // what has the focus can't be hidden
     super.attachEvents(names);
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, icon);
-    super.updateElement(set);
   }
   override createChildren(): void {}
 }

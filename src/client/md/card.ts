@@ -3,6 +3,7 @@ import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, takeFields, when, type Look } from '../ui/class-words.ts';
+import { make } from '../ui/make.ts';
 import { applyLook, upgraded } from './helper.ts';
 import type { Place } from './place.ts';
 
@@ -41,8 +42,7 @@ export class MDCardSection extends Container {
     }
     if (!this.titleObj) {
       this.domObj.replaceChildren(...this.domObj.querySelectorAll(':scope > :not(br)')); // a text of another kind goes
-      this.titleObj = document.createElement('span');
-      this.titleObj.className = 'mdl-card__title-text';
+      this.titleObj = make('span', 'mdl-card__title-text');
       this.domObj.append(this.titleObj);
     }
     this.titleObj.innerText = text;

@@ -3,18 +3,18 @@ import { Input } from '../base/input/input.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
-import { applyLook, upgraded, wrapperOf } from './helper.ts';
+import { wrapperOf } from './helper.ts';
 import { componentsOf } from './kit.ts';
 import type { Place } from './place.ts';
+import { styled } from './plain.ts';
 
 const look: Look<Properties, Place> = { words: ['mdl-slider mdl-js-slider'] };
 
 /** A number between two others, chosen by its place on a line. */
-export class MDSlider extends Input {
+export class MDSlider extends styled(Input, look) {
   override build(definition: WidgetDefinition): void {
     definition['type'] = 'range';
     super.build(definition);
-    upgraded(this);
   }
   /** The kit draws the line beside the field, in a node around both. */
   override getRootObject(): HTMLElement {
@@ -22,7 +22,6 @@ export class MDSlider extends Input {
   }
   override updateElement(set: PropertySet): void {
     if ('type' in set) set['type'] = 'range';
-    applyLook(this, set, look);
     super.updateElement(set);
     componentsOf(this.domObj).MaterialSlider?.change(); // the line follows the value and its limits
   }

@@ -8,6 +8,7 @@ import { make } from '../ui/make.ts';
 import { reachClicks } from '../ui/reach.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
 import { barOf, type Place } from './place.ts';
+import { styled } from './plain.ts';
 
 /** The kinds of text that the kit knows: their page nodes and classes. */
 const kinds: Partial<Record<string, [tag: string, className: string]>> = {
@@ -54,15 +55,10 @@ const link: Look<LinkProperties, Place> = {
 };
 
 /** A link in the page's navigation, or a tab. */
-export class MDLink extends Element {
+export class MDLink extends styled(Element, link, 'a') {
   override build(definition: WidgetDefinition): void {
-    this.create(make('a'), definition);
-    upgraded(this);
+    super.build(definition);
     this.domObj.addEventListener('click', (event) => this.onPress(event));
-  }
-  override updateElement(set: PropertySet): void {
-    applyLook(this, set, link);
-    super.updateElement(set);
   }
   override attachEvents(names?: string[]): void {
     super.attachEvents(names);

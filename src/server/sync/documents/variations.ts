@@ -58,8 +58,10 @@ export function contentOf(doc: Document, before?: Row): Row {
   for (const property of schema.properties) {
     if (!property.synchronize) continue;
     const { name } = property;
-    const value = written(property, doc.getProp(name), app);
-    const old = isWhole ? null : before ? before[name] : written(property, doc.getOriginalValue(name), app);
+    const [present, original] = [doc.getProp(name) as unknown, doc.getOriginalValue(name) as unknown];
+    if (!inserted && !before && present === original) continue; // a picture takes long to write
+    const value = written(property, present, app);
+    const old = isWhole ? null : before ? before[name] : written(property, original, app);
     if (!isWhole && compareValues(value, old)) continue;
     content[name] = value;
     if (schema.optimisticLocking && property.isComparable()) content[`${name}_old`] = old;

@@ -88,6 +88,24 @@ describeInChromium('the club in a page with both sides, as on a phone', { timeou
     expect(await page.getByText('Felpa', { exact: true }).locator('visible=true').count()).toBe(1);
   });
 
+  test('a link that is cut while Home opens leaves nothing of it empty', async () => {
+    const page = await club.visit();
+    let isWhole = true;
+    await page.routeWebSocket(/socket\.io/, (phone) => {
+      const host = phone.connectToServer();
+      phone.onMessage((message) => {
+        if (!isWhole || !String(message).includes('"CVDB.TipoAttivita"')) return host.send(message);
+        isWhole = false;
+        void Promise.all([phone.close(), host.close()]);
+      });
+    });
+    await page.goto(`${club.address}client/offline.html`);
+    await logIn(page, club.member);
+    await press(shown(page, 'Attività'));
+    await shown(page, 'Tutti').waitFor();
+    expect(isWhole).toBe(false);
+  });
+
   test('a host that falls silent is noticed, and when it goes on so does the phone', async () => {
     const page = await openAsPhone();
     await logIn(page, club.member);

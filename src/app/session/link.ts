@@ -52,11 +52,13 @@ export function* awaitCloud(app: ClubSession): Waiting<void> {
  */
 export function* loadThroughCuts(screen: View, load: () => Waiting<void>): Waiting<void> {
   const app = screen.app as ClubSession;
+  const link = linkOf(app);
+  const connection = link?.sessid;
   try {
     yield* load();
   } catch (error) {
-    const link = linkOf(app);
-    const isCut = link?.isClientProxy() && link.connectionStatus !== 'connected';
+    // Something else that was loaded beside it may have waited for the next connection, which then stands already.
+    const isCut = link?.isClientProxy() && (!link.sessid || link.sessid !== connection);
     if (!isCut || !(error instanceof LinkFailure)) throw error;
     yield* awaitCloud(app);
     if (app.eleMap[screen.id]) yield* loadThroughCuts(screen, load);

@@ -41,7 +41,7 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     this.btnAddNews.visible = isStaff(this);
     try {
       yield* all([
-        this.refreshPage(),
+        this.loadSelected(),
         this.caricaTipoAttivita(),
         news.countNews(this),
         ...(app.runsLocally() ? [CVDB.Utils.azzeraBadge(app, member)] : []),

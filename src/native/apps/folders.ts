@@ -1,18 +1,19 @@
 import { isMissing } from '../../shared/files/contract.ts';
-import { ask, bytesOf, type DirectoryEntry, type Entry, type FileEntry } from '../../web/files/entries.ts';
+import {
+  ask,
+  bytesOf,
+  makeFolderIn,
+  type DirectoryEntry,
+  type Entry,
+  type FileEntry,
+} from '../../web/files/entries.ts';
 import { phone } from '../../web/phone/host.ts';
 
 /** Files and folders of the launcher itself. Paths begin at the data folder. */
 
 /** Opens a folder, and makes what is missing on the way. */
-export async function makeFolder(path: string): Promise<DirectoryEntry> {
-  let folder = await phone.files.root('data');
-  for (const name of path.split('/')) {
-    const above = folder;
-    folder = await ask((ok, fail) => above.getDirectory(name, { create: true }, ok, fail));
-  }
-  return folder;
-}
+export const makeFolder = async (path: string): Promise<DirectoryEntry> =>
+  makeFolderIn(await phone.files.root('data'), path);
 
 /** A folder or file, if it is there. */
 export function findFolder(

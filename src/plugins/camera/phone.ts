@@ -8,7 +8,7 @@ import {
 import { toBase64 } from '../../shared/bytes.ts';
 import { lastSegment } from '../../shared/files/paths.ts';
 import { generateUID36 } from '../../shared/ids.ts';
-import { ask, bytesOf, type DirectoryEntry, type Entry, type FileEntry } from '../../web/files/entries.ts';
+import { ask, bytesOf, makeFolderIn, type Entry, type FileEntry } from '../../web/files/entries.ts';
 import { escapedAddress } from '../../web/http/address.ts';
 import { appFolder, ownPath } from '../../web/phone/app-files.ts';
 import { download } from '../../web/phone/download.ts';
@@ -107,10 +107,7 @@ async function send(picture: FileEntry, options: Delivery, request: PhoneRequest
 
 /** Moves a picture to the app's own files. Cameras use their names again, so these get an ending of their own. */
 async function keep(picture: FileEntry, app: HostedApp, fileName?: string): Promise<FileEntry> {
-  const home = await appFolder(app.name);
-  const folder = await ask<DirectoryEntry>((ok, fail) =>
-    home.getDirectory('uploaded', { create: true }, ok, fail),
-  );
+  const folder = await makeFolderIn(await appFolder(app.name), 'uploaded');
   const name = fileName
     ? lastSegment(ownPath(fileName))
     : lastSegment(picture.fullPath).replace(/(\.\w+)?$/, (type) => `-${generateUID36().slice(0, 8)}${type}`);

@@ -68,6 +68,17 @@ export function written(writer: FileWriter, act: () => void): Promise<void> {
   });
 }
 
+/** Opens a folder, and makes what is missing on the way to it. */
+export async function makeFolderIn(parent: DirectoryEntry, path: string): Promise<DirectoryEntry> {
+  let folder = parent;
+  for (const name of path.split('/')) {
+    if (!name || name === '.') continue;
+    const above = folder;
+    folder = await ask((ok, fail) => above.getDirectory(name, { create: true }, ok, fail));
+  }
+  return folder;
+}
+
 /** Gives a file this content and no other. */
 export async function writeFile(entry: FileEntry, content: Blob): Promise<void> {
   const writer = await ask<FileWriter>((ok, fail) => entry.createWriter(ok, fail));

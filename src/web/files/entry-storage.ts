@@ -13,6 +13,7 @@ import {
   ask,
   bytesOf,
   copyOnto,
+  makeFolderIn,
   replaceFile,
   writeFile,
   written,
@@ -181,12 +182,7 @@ export function entryStorage(openRoot: (type: StorageKind) => Promise<DirectoryE
     },
 
     async mkDir({ type, path }) {
-      let folder = await rootOf(type);
-      for (const name of path.split('/')) {
-        if (!name || name === '.') continue;
-        const above = folder;
-        folder = await ask((ok, fail) => above.getDirectory(name, { create: true }, ok, fail));
-      }
+      await makeFolderIn(await rootOf(type), path);
     },
     dirExists: (directory) =>
       folderOf(directory).then(

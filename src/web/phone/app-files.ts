@@ -1,5 +1,5 @@
 import { lastSegment } from '../../shared/files/paths.ts';
-import { ask, replaceFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
+import { ask, makeFolderIn, replaceFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { phone } from './host.ts';
 
 /**
@@ -23,12 +23,7 @@ export function ownPath(path: string): string {
 
 /** The app's own folder, which is made when it is missing. */
 export async function appFolder(app: string, kind: 'data' | 'cache' = 'data'): Promise<DirectoryEntry> {
-  let folder = await phone.files.root(kind);
-  for (const name of ['fs', app]) {
-    const above = folder;
-    folder = await ask((ok, fail) => above.getDirectory(name, { create: true }, ok, fail));
-  }
-  return folder;
+  return makeFolderIn(await phone.files.root(kind), `fs/${app}`);
 }
 
 /** One of the app's files; a missing one is an error. */

@@ -1,6 +1,6 @@
 import { unzipSync } from 'fflate';
 import { lastSegment, staysInside } from '../../shared/files/paths.ts';
-import { ask, writeFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
+import { ask, makeFolderIn, writeFile, type DirectoryEntry, type FileEntry } from '../files/entries.ts';
 import { archives } from './archives.ts';
 
 /** Workers take longer to start than this takes. */
@@ -11,9 +11,6 @@ function read(archive: Uint8Array): Record<string, Uint8Array> {
     throw new Error('error unzipping app', { cause });
   }
 }
-
-const makeFolder = (parent: DirectoryEntry, name: string): Promise<DirectoryEntry> =>
-  ask((ok, fail) => parent.getDirectory(name, { create: true }, ok, fail));
 
 /**
  * Unpacks an archive: the folders one after another, then all files side by side. What would lie outside the folder is left
@@ -26,7 +23,7 @@ async function unpack(archive: Uint8Array, into: DirectoryEntry): Promise<void> 
     let folder = known.get(path);
     if (!folder) {
       const above = folderOf(path.slice(0, Math.max(path.lastIndexOf('/'), 0)));
-      folder = above.then((parent) => makeFolder(parent, lastSegment(path)));
+      folder = above.then((parent) => makeFolderIn(parent, lastSegment(path)));
       known.set(path, folder);
     }
     return folder;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { DirectoryEntry } from '../files/entries.ts';
 import { cordovaHost } from './cordova.ts';
 import { lend } from './host.ts';
@@ -39,4 +39,23 @@ test("the status bar gets its color from Android's host, too", () => {
     [...command, [57, 64, 58]],
     [...command, [255, 170, 0]],
   ]);
+});
+
+test('the key store is opened once for each request, and one that refuses fails nobody else', async () => {
+  const unheard = vi.fn();
+  process.on('unhandledRejection', unheard);
+  let opened = 0;
+  Object.assign(globalThis, {
+    SecureStorage: class {
+      constructor(_: unknown, fail: (error: Error) => void) {
+        opened++;
+        fail(new Error('no screen lock'));
+      }
+    },
+  });
+  expect(cordovaHost.keys).toBeDefined();
+  await expect(cordovaHost.keys!.get('token')).rejects.toThrow('no screen lock');
+  await new Promise((done) => setTimeout(done));
+  process.off('unhandledRejection', unheard);
+  expect([opened, unheard.mock.calls]).toEqual([1, []]);
 });

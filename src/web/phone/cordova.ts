@@ -212,20 +212,21 @@ function redGreenBlue(color: string): number[] {
 }
 
 function keysIn(Storage: NonNullable<Plugins['SecureStorage']>): NonNullable<PhoneHost['keys']> {
-  const opened = new Promise<SecureStorage>((resolve, reject) => {
-    const storage = new Storage(() => resolve(storage), reject, 'launcher');
-  });
+  const open = (): Promise<SecureStorage> =>
+    new Promise((resolve, reject) => {
+      const storage = new Storage(() => resolve(storage), reject, 'launcher');
+    });
   return {
     get: async (key) => {
-      const storage = await opened;
+      const storage = await open();
       return new Promise((resolve) => storage.get(resolve, () => resolve(undefined), key)); // a missing one is an error
     },
     set: async (key, value) => {
-      const storage = await opened;
+      const storage = await open();
       return new Promise((resolve, reject) => storage.set(resolve, reject, key, value));
     },
     remove: async (key) => {
-      const storage = await opened;
+      const storage = await open();
       return new Promise((resolve, reject) => storage.remove(resolve, reject, key));
     },
   };

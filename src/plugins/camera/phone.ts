@@ -11,7 +11,7 @@ import { generateUID36 } from '../../shared/ids.ts';
 import { ask, bytesOf, makeFolderIn, type Entry, type FileEntry } from '../../web/files/entries.ts';
 import { escapedAddress } from '../../web/http/address.ts';
 import { appFolder, ownPath } from '../../web/phone/app-files.ts';
-import { download } from '../../web/phone/download.ts';
+import { download, isOwnAddress } from '../../web/phone/download.ts';
 import { phone } from '../../web/phone/host.ts';
 import type { CameraOptions } from '../../web/phone/common-services.ts';
 import { uploadAddress } from '../../web/phone/upload-address.ts';
@@ -145,8 +145,7 @@ const commands = {
   },
   async saveImageToGallery({ path }: { path: unknown }) {
     const place = String(path);
-    // On phones the launcher's own files have such addresses, too.
-    if (/^https?:\/\//.test(place) || place.startsWith(`${location.origin}/`)) await saveFrom(place);
+    if (/^https?:\/\//.test(place) || isOwnAddress(place)) await saveFrom(place);
     else await phone.gallery.save(place);
     return true;
   },

@@ -2,7 +2,7 @@ import { bridges, type Commands } from '../../shared/bridge/phone.ts';
 import { lastSegment } from '../../shared/files/paths.ts';
 import { ask, type FileEntry } from '../../web/files/entries.ts';
 import { escapedAddress } from '../../web/http/address.ts';
-import { download } from '../../web/phone/download.ts';
+import { download, isOwnAddress } from '../../web/phone/download.ts';
 import { phone } from '../../web/phone/host.ts';
 import { isAndroid } from '../../web/phone/platform.ts';
 
@@ -19,11 +19,8 @@ let opened: { close(): void }[] = [];
 
 const pdf = 'application/pdf';
 
-/** Only the launcher's own web view loads these, and an iPhone has a scheme of its own for them. */
-const isOwn = (address: string): boolean => address.startsWith(`${location.origin}/`);
-
 async function openPdf(address: string): Promise<void> {
-  const isLoadable = isOwn(address) || /(https?|ftps?|file):\/\//.test(address);
+  const isLoadable = isOwnAddress(address) || /(https?|ftps?|file):\/\//.test(address);
   if (!isLoadable) return phone.viewer.open(address, pdf);
   const url = escapedAddress(address);
   const folder = await phone.viewer.folder();
@@ -46,7 +43,7 @@ const commands = {
     const target = place || '_blank';
     const isPdf = /^[^?]*\.pdf(\?|$)/i.test(href);
     // Android's web view shows no PDFs, and that of an iPhone none that only the launcher can load.
-    const needsViewer = isAndroid() || isOwn(href);
+    const needsViewer = isAndroid() || isOwnAddress(href);
     if (!isPdf || target !== '_blank' || !needsViewer) return openPage(href, target, options);
     openPdf(href).catch((error) => {
       console.warn('The phone does not open a PDF:', error);

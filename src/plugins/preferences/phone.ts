@@ -1,5 +1,6 @@
 import { bridges, launcher, type Commands } from '../../shared/bridge/phone.ts';
 import { phone } from '../../web/phone/host.ts';
+import { isIPhone } from '../../web/phone/platform.ts';
 
 /** The app's page in the phone's own settings. */
 
@@ -34,6 +35,6 @@ async function chooseWebView(): Promise<void> {
 bridges['Preferences'] = {
   commands,
   start() {
-    if (phone.device.read().platform === 'iOS') void chooseWebView(); // the launcher does not wait for it
+    if (isIPhone()) void chooseWebView(); // the launcher does not wait for it
   },
 };

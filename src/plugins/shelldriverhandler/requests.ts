@@ -62,24 +62,21 @@ async function sendAsPage(
   const { method, headers, body = '', isForm } = planRequest(name, options);
   const fields = fieldsOf(options.params);
   const address = method === 'POST' ? url : appendQuery(url, fields);
-  const text = typeof body === 'string' ? { data: body, serializer: 'utf8' as const } : undefined;
   const answer = await send(escapedAddress(address), {
     method: method.toLowerCase(),
     headers,
     responseType: options.responseType ?? 'text',
-    ...(isForm
-      ? { data: formOf(fields), serializer: 'multipart' }
-      : (text ?? rawContent(body as Uint8Array))),
+    ...(isForm ? { data: formOf(fields), serializer: 'multipart' } : unchanged(body)),
     ...(options.timeOut && { readTimeout: Math.ceil(options.timeOut / 1000) }),
   });
   const { status, headers: found, data } = answer;
   return { status, headers: found, body: data instanceof ArrayBuffer ? new Uint8Array(data) : data };
 }
 
-const rawContent = (bytes: Uint8Array): Pick<NativeRequest, 'data' | 'serializer'> => ({
-  data: bytes.slice().buffer,
-  serializer: 'raw',
-});
+const unchanged = (body: string | Uint8Array): Pick<NativeRequest, 'data' | 'serializer'> =>
+  typeof body === 'string'
+    ? { data: body, serializer: 'utf8' }
+    : { data: body.slice().buffer, serializer: 'raw' };
 
 export function nativeRequest(name: string, options: HttpRequestOptions): NativeRequest {
   const method = (name || 'GET').toLowerCase();
@@ -90,11 +87,8 @@ export function nativeRequest(name: string, options: HttpRequestOptions): Native
   const params = textsOf(options.params);
   if (!withContent.has(method)) return { method, headers, params };
   if (body === undefined) return { method, headers, data: params, serializer: 'urlencoded' };
-  if (typeof body !== 'string') return { method, headers, ...rawContent(body) };
-  const record = recordIn(body);
-  return record
-    ? { method, headers, data: record, serializer: 'json' }
-    : { method, headers, data: body, serializer: 'utf8' };
+  const record = typeof body === 'string' ? recordIn(body) : undefined;
+  return { method, headers, ...(record ? { data: record, serializer: 'json' } : unchanged(body)) };
 }
 
 /** The phone's plugin takes no other values. */

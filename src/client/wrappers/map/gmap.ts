@@ -11,6 +11,7 @@ import type { PropertySet, WidgetDefinition } from '../../runtime/element/elemen
 import { Client, publish } from '../../runtime/namespace.ts';
 import { encodedId } from '../../runtime/page-ids.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
+import { keepTouches } from '../../ui/keep-touches.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { answer, changeOf, eventOf } from '../../ui/report.ts';
@@ -103,10 +104,7 @@ export class Gmap extends Container implements Record<keyof GmapOperations, unkn
     this.reports = {};
     this.typeChangeTime = this.zoomChangeTime = this.centerChangeTime = 0;
     this.domObj = document.createElement('div');
-    for (const type of ['touchstart', 'pointerdown'] as const) {
-      this.domObj.addEventListener(type, (event) => event.stopPropagation(), { passive: true }); // no swipe of pages
-    }
-    this.domObj.dataset['swipe'] = 'x'; // nor with a mouse
+    keepTouches(this.domObj);
     this.parent.appendChildObject(this, this.domObj);
     super.updateElement(rest); // the library asks how large the node is
     this.domObj.id = encodedId(this.id);

@@ -1,6 +1,5 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import os from 'node:os';
-import fs from 'node:fs';
 import path from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -29,7 +28,6 @@ describeInChromium('feedback', { timeout: 60_000 }, () => {
     for (const output of ['log', 'error'] as const) vi.spyOn(console, output).mockImplementation(() => {});
     folder = await mkdtemp(path.resolve('node_modules/.feedback-')); // below the packages, which the process needs
     data = await mkdtemp(path.join(os.tmpdir(), 'feedback-'));
-    fs.chmodSync(data, 0o755); // as root, the database server runs under another user
     const database = await embeddedServer(data, 'club');
     await makeTracking(database);
     host = await startHost(readSettings({ PORT: '0', DATA_DIR: data }, folder), {

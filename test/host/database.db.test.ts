@@ -6,7 +6,6 @@ import { afterAll, expect, inject, onTestFinished, test } from 'vitest';
 import { embeddedServer, ownServer } from '../../src/host/database/database.ts';
 
 const dataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'host-db-'));
-fs.chmodSync(dataDir, 0o755);
 afterAll(() => fs.rmSync(dataDir, { recursive: true, force: true }));
 
 async function ask<T = unknown>(address: string, sql: string): Promise<T[]> {

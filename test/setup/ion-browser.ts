@@ -1,6 +1,6 @@
-import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
-import { styleSheet } from '../../scripts/build/style-sheet.mjs';
+import type { Browser, BrowserContextOptions, Frame, Page } from 'playwright-core';
 import { scriptOf } from './chromium.ts';
+import { openFamilyPage } from './family-browser.ts';
 
 const script = scriptOf('test/setup/ion-page.ts');
 
@@ -10,13 +10,8 @@ export async function openIonPage(
   look: 'ios' | 'md' = 'md',
   options?: BrowserContextOptions,
 ): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 400, height: 700 }, hasTouch: true, ...options });
-  await page.addScriptTag({ content: await script });
   const sheets = [`assets/mobile-kit/${look}.css`, 'client/base/base.css', 'client/ion/family.css'];
-  for (const content of await Promise.all(sheets.map((file) => styleSheet(`src/${file}`))))
-    await page.addStyleTag({ content });
-  await page.addStyleTag({ content: '#app-ui { position: relative; height: 100%; overflow: hidden }' });
-  return page;
+  return openFamilyPage(browser, await script, sheets, { hasTouch: true, ...options });
 }
 
 /** Moves one finger over the page, from the first place to the last, a step each `pause` milliseconds. */
@@ -35,14 +30,14 @@ export async function swipe(page: Page, places: [x: number, y: number][], pause 
  * Waits until what the page has put off by up to `ms` has run, and nothing moves any more. The page's own timer counts, so
  * a slow machine only takes longer.
  */
-export const cameToRest = (page: Page, ms = 0): Promise<void> =>
+export const cameToRest = (page: Page | Frame, ms = 0): Promise<void> =>
   page.evaluate(async (delay) => {
     await new Promise((passed) => requestAnimationFrame(() => setTimeout(passed, delay)));
     await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
   }, ms);
 
 /** Waits until a popup that has just opened takes presses. */
-export const takesPresses = (page: Page): Promise<void> => cameToRest(page, 400);
+export const takesPresses = (page: Page | Frame): Promise<void> => cameToRest(page, 400);
 
 /** Moves one finger sideways along `y`; at the end a second one comes beside it, and both go together. */
 export const swipeWithSecondFinger = (page: Page, xs: number[], y: number): Promise<void> =>

@@ -2,7 +2,15 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core';
+import type {
+  Browser,
+  BrowserContext,
+  BrowserContextOptions,
+  Frame,
+  FrameLocator,
+  Locator,
+  Page,
+} from 'playwright-core';
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { launchChromium } from '../setup/chromium.ts';
 import { takesPresses } from '../setup/ion-browser.ts';
@@ -37,9 +45,7 @@ const phone: BrowserContextOptions = {
 /** Starts the built host for the test file, with the small club in an embedded database, and a browser. */
 export function useClubHost(settings: Record<string, string> = {}): ClubHost {
   const club = {} as ClubHost;
-  // As root, the database server runs under another user, who has to get there.
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'club-host-'));
-  fs.chmodSync(folder, 0o755);
   let host: ChildProcess;
 
   const start = async (port: string): Promise<string> => {
@@ -112,21 +118,29 @@ const textOf = (page: Page): Promise<string> =>
   page.innerText('body', { timeout: 2000 }).catch((error: Error) => error.message);
 
 /** Waits until a page takes taps: it does not while it moves or scrolls, nor just afterwards, nor when a popup has just opened. */
-export async function settled(page: Page): Promise<void> {
+export async function settled(page: Page | Frame): Promise<void> {
   await takesPresses(page);
   await page.waitForFunction('!Client.mainFrame.isClickPrevented()');
 }
 
+/** The page or the frame that an element stands in. */
+const frameOf = async (target: Locator): Promise<Frame> =>
+  (await (await target.elementHandle())!.ownerFrame())!;
+
+/** The first element with this text that somebody can see. */
+export const shown = (page: Page | Frame | FrameLocator, text: string | RegExp): Locator =>
+  page.getByText(text, { exact: true }).locator('visible=true').first();
+
 /** Taps something as soon as that counts. */
 export async function press(target: Locator): Promise<void> {
   await target.scrollIntoViewIfNeeded();
-  await settled(target.page());
+  await settled(await frameOf(target));
   await target.click();
 }
 
 /** Types into a field. A page is there before anybody sees it: what is typed into it then goes nowhere. */
 export async function enter(field: Locator, text: string): Promise<void> {
-  await settled(field.page());
+  await settled(await frameOf(field));
   await field.fill(text);
 }
 

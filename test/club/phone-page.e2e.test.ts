@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { enter, logIn, press, select, useClubHost } from './host.ts';
+import { enter, logIn, press, select, shown, useClubHost } from './host.ts';
 
 describeInChromium('the club in a page with both sides, as on a phone', { timeout: 240_000 }, () => {
   const club = useClubHost();
@@ -12,8 +12,6 @@ describeInChromium('the club in a page with both sides, as on a phone', { timeou
     await page.goto(`${club.address}client/offline.html`);
     return page;
   };
-  const shown = (page: Page, text: string | RegExp) =>
-    page.getByText(text, { exact: true }).locator('visible=true').first();
   const memo = /partecipa all'evento/;
 
   test('a member joins an event, the host ends and comes back, and nobody has to log in again', async () => {

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { enter, logIn, press, select, useClubHost, type Login } from './host.ts';
+import { enter, logIn, press, select, shown, useClubHost, type Login } from './host.ts';
 
 describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () => {
   const club = useClubHost();
@@ -10,8 +10,6 @@ describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () =>
     await logIn(page, login);
     return page;
   };
-  const shown = (page: Page, text: string): Locator =>
-    page.getByText(text, { exact: true }).locator('visible=true').first();
 
   async function photograph(place: Locator): Promise<void> {
     await press(place);

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { swipe } from '../setup/ion-browser.ts';
-import { acceptNotice, enter, logIn, press, settled, useClubHost } from './host.ts';
+import { acceptNotice, enter, logIn, press, settled, shown, useClubHost } from './host.ts';
 
 /** Milliseconds after which a second tap on a button counts. */
 const sameButtonAgain = 2000;
@@ -16,8 +16,6 @@ describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
     page.on('pageerror', ({ message }) => void faults.push(message));
     return page;
   };
-  const shown = (page: Page, text: string) =>
-    page.getByText(text, { exact: true }).locator('visible=true').first();
 
   test('a visitor finds the way in and back, and stays logged in on this device', async () => {
     const page = await visit();

@@ -1,6 +1,6 @@
 import type { FrameLocator, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { useClubHost } from '../club/host.ts';
+import { shown, useClubHost } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 
 describeInChromium('the view editor in the design stand-in', { timeout: 90_000 }, () => {
@@ -13,7 +13,7 @@ describeInChromium('the view editor in the design stand-in', { timeout: 90_000 }
     const page = await club.visit({ viewport: { width: 1100, height: 900 } });
     await page.goto(new URL('client/design.html', club.address).href);
     const app = page.frameLocator('#app');
-    const login = app.getByText('Login', { exact: true }).locator('visible=true').first();
+    const login = shown(app, 'Login');
     await login.waitFor();
     return { page, app, login };
   };

@@ -1,8 +1,7 @@
 import type { FrameLocator, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { useClubHost } from '../club/host.ts';
+import { press, settled, shown, useClubHost } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
-import { cameToRest } from '../setup/ion-browser.ts';
 
 describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }, () => {
   const club = useClubHost({ DESIGN: 'true' });
@@ -18,17 +17,12 @@ describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }
   };
   /** While the recording is halted a veil over the app takes the press. */
   async function tag(page: Page, node: Locator): Promise<void> {
-    await cameToRest(page.frames()[1]! as unknown as Page, 400);
+    await settled(page.frames()[1]!);
     await page.getByTitle('Pause').click();
     const box = (await node.boundingBox())!;
     await page.mouse.click(box.x + 10, box.y + 10);
     await page.getByText('Confirm').click();
     await page.getByTitle('Play').click();
-  }
-  async function press(page: Page, node: Locator): Promise<void> {
-    await node.waitFor();
-    await cameToRest(page.frames()[1]! as unknown as Page, 400);
-    await node.click();
   }
 
   test('keeps what is done and tagged, and shows at the replay whether it is found again', async () => {
@@ -36,10 +30,10 @@ describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }
     await design.goto(new URL('client/design.html', club.address).href);
     const { page, app } = await open(design, 'Record a test');
     await page.getByText('Start recording').click();
-    await press(page, app.getByText('Login', { exact: true }).locator('visible=true').first());
+    await press(shown(app, 'Login'));
     await app.getByText('Accedi').waitFor();
     await tag(page, app.getByRole('heading', { name: 'Login' }));
-    await press(page, app.getByText('Accedi'));
+    await press(app.getByText('Accedi'));
     await app.locator('ion-alert').waitFor();
     await tag(page, app.locator('.alert-wrapper'));
     await expect.poll(() => app.locator('.markablearea').count()).toBe(0);

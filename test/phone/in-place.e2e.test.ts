@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { describeOnPhone, logIn, shown, useLauncher } from './launcher.ts';
+import { shown } from '../club/host.ts';
+import { describeOnPhone, logIn, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 phone.served.set('more settings', 'Shell.config.UIWebView = Shell.config.rootApp.inplace = true;');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { appIn, describeOnPhone, logIn, press, shown, useLauncher } from './launcher.ts';
+import { press, shown } from '../club/host.ts';
+import { appIn, describeOnPhone, logIn, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
@@ -14,7 +15,7 @@ describeOnPhone('the club on a phone', { timeout: 120_000 }, () => {
       .poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth))
       .toBeGreaterThan(0);
 
-    await press(app, 'Registrati');
+    await press(shown(app, 'Registrati'));
     await shown(app, 'Login').waitFor({ state: 'detached' });
     await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
 

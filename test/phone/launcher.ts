@@ -1,10 +1,9 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import type { BrowserContext, Frame, Locator, Page } from 'playwright-core';
+import type { BrowserContext, Frame, Page } from 'playwright-core';
 import { afterAll, describe } from 'vitest';
 import { serveLauncher } from '../../scripts/serve-launcher.mjs';
-import { useClubHost, type ClubHost, type Login } from '../club/host.ts';
-import { cameToRest } from '../setup/ion-browser.ts';
+import { enter, press, shown, useClubHost, type ClubHost, type Login } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 
 const hasHost = existsSync('phone/platforms/browser');
@@ -73,30 +72,12 @@ export async function appIn(page: Page): Promise<Frame> {
   return (await frame.contentFrame())!;
 }
 
-export const shown = (frame: Frame, text: string): Locator =>
-  frame.getByText(text, { exact: true }).locator('visible=true').first();
-
-/** A page is there before anybody sees it: what is typed into it then goes nowhere. */
-async function settled(frame: Frame): Promise<void> {
-  await cameToRest(frame as unknown as Page, 250);
-  await frame.waitForFunction('!Client.mainFrame.isClickPrevented()');
-}
-
-/** Taps a text or an element of the app as soon as that counts. */
-export async function press(frame: Frame, what: string | Locator): Promise<void> {
-  const place = typeof what === 'string' ? shown(frame, what) : what;
-  await place.scrollIntoViewIfNeeded(); // a tap on what still moves only stops it
-  await settled(frame);
-  await place.click();
-}
-
 export async function logIn(frame: Frame, { email, password }: Login): Promise<void> {
-  await press(frame, 'Login');
+  await press(shown(frame, 'Login'));
   await shown(frame, 'Accedi').waitFor();
-  await settled(frame);
-  await frame.getByLabel('E-mail').fill(email);
-  await frame.getByLabel('Password', { exact: true }).locator('visible=true').fill(password);
-  await press(frame, 'Accedi');
-  await press(frame, 'ACCETTO');
+  await enter(frame.getByLabel('E-mail'), email);
+  await enter(frame.getByLabel('Password', { exact: true }).locator('visible=true'), password);
+  await press(shown(frame, 'Accedi'));
+  await press(shown(frame, 'ACCETTO'));
   await frame.locator('ion-tabs').waitFor();
 }

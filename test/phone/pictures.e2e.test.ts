@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { appIn, describeOnPhone, logIn, press, useLauncher } from './launcher.ts';
+import { press, shown } from '../club/host.ts';
+import { appIn, describeOnPhone, logIn, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
@@ -8,17 +9,17 @@ describeOnPhone('pictures of a phone', { timeout: 120_000 }, () => {
     const page = await phone.open();
     const app = await appIn(page);
     await logIn(app, phone.member);
-    await press(app, 'Profilo');
+    await press(shown(app, 'Profilo'));
     const photo = app.getByAltText('La tua foto');
-    await press(app, photo);
-    await press(app, 'Scatta foto');
+    await press(photo);
+    await press(shown(app, 'Scatta foto'));
     await page.getByRole('button', { name: 'Capture!' }).click();
-    const shown = (): Promise<unknown[]> =>
+    const picture = (): Promise<unknown[]> =>
       photo.evaluate(({ src, naturalWidth, naturalHeight }: HTMLImageElement) => [
         new URL(src).origin,
         naturalWidth,
         naturalHeight,
       ]);
-    await expect.poll(shown).toEqual([new URL(phone.address).origin, 400, 300]);
+    await expect.poll(picture).toEqual([new URL(phone.address).origin, 400, 300]);
   });
 });

@@ -1,5 +1,5 @@
-// The two house rules that no ready-made lint rule covers: who may import whom, and no field initialisers
-// in classes whose base class runs their code from its constructor.
+// The house rules that no ready-made lint rule covers: who may import whom, no field initialisers in classes whose
+// base class runs their code from its constructor, and how nodes are searched.
 import path from 'node:path';
 
 const source = path.resolve('src');
@@ -61,6 +61,26 @@ const layersRule = {
   },
 };
 
+/** The view editor lets a node's `querySelector` read its text as a single id, class or tag, so that any id is found. */
+const singleNamesRule = {
+  create(context) {
+    if (!context.filename.startsWith(path.join(source, 'client', path.sep)) || isTest(context.filename))
+      return {};
+    return {
+      CallExpression({ callee, arguments: [selector] }) {
+        if (callee.property?.name !== 'querySelector' || /document$/i.test(nameOf(callee.object))) return;
+        const texts = selector?.quasis?.map(({ value }) => value.raw) ?? [selector?.value];
+        if (!/.[\s.#:[,>]|^\[/.test(texts.join('x'))) return;
+        context.report({
+          node: selector,
+          message: 'While a screen is designed this finds nothing: querySelectorAll does.',
+        });
+      },
+    };
+  },
+};
+const nameOf = (node) => node.name ?? node.property?.name ?? '';
+
 const noFieldInitialisersRule = {
   create: (context) => ({
     PropertyDefinition(node) {
@@ -78,5 +98,9 @@ const noFieldInitialisersRule = {
 
 export default {
   meta: { name: 'house' },
-  rules: { layers: layersRule, 'no-field-initialisers': noFieldInitialisersRule },
+  rules: {
+    layers: layersRule,
+    'single-names': singleNamesRule,
+    'no-field-initialisers': noFieldInitialisersRule,
+  },
 };

@@ -206,7 +206,7 @@ export class BSCarousel extends Container {
     later(this, 10, () => {
       item.remove();
       const { children } = innerObj;
-      const shows = innerObj.querySelector(':scope > :is(.active, .next, .prev)');
+      const [shows] = innerObj.querySelectorAll(':scope > :is(.active, .next, .prev)');
       if (!shows) children[Math.min(place, children.length - 1)]?.classList.add('active');
       this.updateIndicators();
     });

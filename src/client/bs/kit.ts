@@ -65,7 +65,7 @@ function onKeyDown(event: KeyboardEvent): void {
   if (event.key !== 'Escape') return;
   const menu = (event.currentTarget as HTMLElement).querySelector('.open');
   if (menu) {
-    menu.querySelector<HTMLElement>('[data-toggle]')?.focus();
+    menu.querySelectorAll<HTMLElement>('[data-toggle]')[0]?.focus();
     closeMenus();
   }
   if (menu || event.defaultPrevented || event.repeat || event.isComposing) event.stopImmediatePropagation();

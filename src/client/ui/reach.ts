@@ -20,6 +20,5 @@ export function actAsButton(node: HTMLElement): void {
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
   actAsButton(node);
-  // While a screen is designed, `querySelector` reads its text as a single name.
   if (node.querySelectorAll('button, input, [tabindex]').length) node.removeAttribute('role');
 }

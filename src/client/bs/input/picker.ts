@@ -111,7 +111,9 @@ export class Picker {
   }
 
   private onKey(event: KeyboardEvent): void {
-    const isOpen = this.field.parentNode?.querySelector(':scope > .bootstrap-datetimepicker-widget');
+    const isOpen = this.field.parentNode?.querySelectorAll(
+      ':scope > .bootstrap-datetimepicker-widget',
+    ).length;
     if (!isOpen || (event.key !== 'Escape' && event.key !== 'Enter')) return;
     const { field } = this;
     field.blur = () => {}; // the library would take the user out of the field

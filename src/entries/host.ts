@@ -4,11 +4,14 @@ import { codeOf, StartFailure, textOf } from '../host/failure.ts';
 import { startHost } from '../host/host.ts';
 import { log } from '../host/log.ts';
 import { readSettings } from '../host/settings.ts';
+import { outliveReaders } from './outlive-readers.ts';
 
 /** The program that `npm start` runs. The app process and the client's files lie beside it. */
 
 const place = path.dirname(fileURLToPath(import.meta.url));
 let endingSince = 0;
+
+outliveReaders();
 
 const starting = start();
 

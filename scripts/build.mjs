@@ -100,8 +100,13 @@ async function objects(given) {
 
 /** The style sheets of the widget families, each beside its family's script, and the mobile family's looks. */
 async function styles() {
-  await cp('src/assets/mobile-kit/fonts', out('www', 'objects', 'ion', 'fonts'), { recursive: true });
+  const fonts = out('www', 'objects', 'ion', 'fonts');
+  for (const [name, weight] of Object.entries({ light: 300, regular: 400, medium: 500, bold: 700 })) {
+    const letters = `node_modules/@fontsource/roboto/files/roboto-latin-${weight}-normal.woff2`;
+    await cp(letters, path.join(fonts, `roboto-${name}.woff2`));
+  }
   for (const form of ['woff', 'woff2']) {
+    await cp(`node_modules/ionicons/dist/fonts/ionicons.${form}`, path.join(fonts, `ionicons.${form}`));
     const glyphs = `glyphicons-halflings-regular.${form}`;
     await cp(`node_modules/bootstrap/dist/fonts/${glyphs}`, out('www', 'objects', 'fonts', glyphs));
     const icons = `material-icons.${form}`;

@@ -29,7 +29,7 @@ function needsOf(folder) {
   return folders.flatMap((one) => [one, ...needsOf(one)]);
 }
 
-const folderOf = (file) => /^(?:.*node_modules\/(?:@[^/]+\/)?[^/]+|src\/assets\/[^/]+)/.exec(file)?.[0];
+const folderOf = (file) => /^.*node_modules\/(?:@[^/]+\/)?[^/]+/.exec(file)?.[0];
 
 /** The licences of the packages to which these files belong, as one text. */
 export async function licencesOf(files) {

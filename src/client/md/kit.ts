@@ -1,4 +1,4 @@
-import '../../assets/material-kit/material.js';
+import 'material-design-lite/dist/material.js';
 import { Client } from '../runtime/namespace.ts';
 
 /** The scripts of the material kit, which give nodes a behaviour by their classes. */

@@ -52,6 +52,10 @@ export default defineConfig({
           include: ['{src,test}/**/*.e2e.test.ts'],
           // After all others: a browser that gets no processor looks like a fault of the app.
           sequence: { groupOrder: 1 },
+          // Only a failure pays for limits: they are far above what a journey takes.
+          testTimeout: 300_000,
+          hookTimeout: 120_000,
+          expect: { poll: { timeout: 60_000 } },
           // A machine that nobody watches tries once more; the report names what needed it.
           retry: process.env['CI'] ? 1 : 0,
         },

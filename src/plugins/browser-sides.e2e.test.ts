@@ -57,7 +57,6 @@ describeInChromium('the browser sides of plugins', () => {
     const geolocation = { latitude: 45.5, longitude: 0, accuracy: 10 };
     const context = await browser.newContext({ permissions, geolocation });
     const page = await context.newPage();
-    page.setDefaultTimeout(10_000);
     await page.route('**', async (route) => {
       const { href, pathname } = new URL(route.request().url());
       const place = href.split('?', 1)[0]!;

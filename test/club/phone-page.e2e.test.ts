@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { enter, logIn, press, select, shown, useClubHost } from './host.ts';
 
-describeInChromium('the club in a page with both sides, as on a phone', { timeout: 240_000 }, () => {
+describeInChromium('the club in a page with both sides, as on a phone', () => {
   const club = useClubHost();
 
   const openAsPhone = async (...context: Parameters<typeof club.visit>): Promise<Page> => {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { enter, logIn, press, select, shown, useClubHost, type Login } from './host.ts';
 
-describeInChromium('pictures from a desktop browser', { timeout: 90_000 }, () => {
+describeInChromium('pictures from a desktop browser', () => {
   const club = useClubHost();
   const open = async (login: Login): Promise<Page> => {
     const page = await club.visit({ viewport: { width: 1200, height: 800 }, locale: 'it-IT' });

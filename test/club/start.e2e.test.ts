@@ -7,7 +7,7 @@ import { acceptNotice, enter, logIn, press, settled, shown, useClubHost } from '
 /** Milliseconds after which a second tap on a button counts. */
 const sameButtonAgain = 2000;
 
-describeInChromium('the club in a browser', { timeout: 90_000 }, () => {
+describeInChromium('the club in a browser', () => {
   const club = useClubHost();
 
   const faults: string[] = [];

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { shown, useClubHost } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 
-describeInChromium('the view editor in the design stand-in', { timeout: 90_000 }, () => {
+describeInChromium('the view editor in the design stand-in', () => {
   const club = useClubHost({ DESIGN: 'true' });
 
   /** The messages of the editor, the newest first. */

@@ -18,7 +18,7 @@ const extension = `{
   globalThis.chrome = { runtime: { sendMessage } };
 }`;
 
-describeInChromium('feedback', { timeout: 60_000 }, () => {
+describeInChromium('feedback', () => {
   let browser: Browser;
   let folder: string;
   let data: string;
@@ -36,7 +36,7 @@ describeInChromium('feedback', { timeout: 60_000 }, () => {
       database,
     });
     browser = await launchChromium();
-  }, 90_000);
+  });
   afterAll(async () => {
     await browser?.close();
     await host?.stop();
@@ -46,7 +46,6 @@ describeInChromium('feedback', { timeout: 60_000 }, () => {
 
   const open = async (address: string, init?: string): Promise<Page> => {
     const page = await (await browser.newContext({ viewport: { width: 1300, height: 800 } })).newPage();
-    page.setDefaultTimeout(20_000);
     if (init) await page.addInitScript(init);
     await page.goto(new URL(address, host.address).href);
     return page;

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { press, settled, shown, useClubHost } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 
-describeInChromium('the recorder with the design stand-in', { timeout: 120_000 }, () => {
+describeInChromium('the recorder with the design stand-in', () => {
   const club = useClubHost({ DESIGN: 'true' });
 
   const open = async (design: Page, button: string): Promise<{ page: Page; app: FrameLocator }> => {

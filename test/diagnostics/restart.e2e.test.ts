@@ -43,7 +43,7 @@ test('what a killed process has traced can be read after the next start', async 
   const trace = await vi.waitFor(() => {
     const traces = heard.flatMap((message) => (message.type === 'dtt' ? [message.content] : []));
     return JSON.parse(traces.find((content) => typeof content === 'string')!) as { req: string }[];
-  }, 10_000);
+  });
   expect(trace.map(({ req }) => req).join()).toContain('App: forbidden not allowed');
   child.disconnect();
   await once(child, 'exit');

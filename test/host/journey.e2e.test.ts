@@ -50,8 +50,7 @@ describeInChromium('browsers and a running host', () => {
     await page.goto(address);
     return page;
   };
-  const sees = (page: Page, text: string): Promise<void> =>
-    page.locator('span', { hasText: text }).waitFor({ timeout: 20_000 });
+  const sees = (page: Page, text: string): Promise<void> => page.locator('span', { hasText: text }).waitFor();
 
   test('a form is still there after nine minutes away', async () => {
     const now = vi.spyOn(Date, 'now');
@@ -67,7 +66,7 @@ describeInChromium('browsers and a running host', () => {
     await sees(page, 'Hello, Anna');
     await expect.poll(() => page.locator('input').inputValue()).toBe('anna@ex');
     now.mockRestore();
-  }, 60_000);
+  });
 
   test('what was typed while the line was dead is there when it comes back', async () => {
     const line = await openLine(Number(new URL(host.address).port));
@@ -85,7 +84,7 @@ describeInChromium('browsers and a running host', () => {
     await sees(page, 'Hello, Anna');
     await expect.poll(() => page.locator('input').inputValue()).toBe('anna@example.org');
     line.close();
-  }, 90_000);
+  });
 
   test('a screen is shared, comes back after a reload and a lost connection, and starts anew with its process', async () => {
     const page = await open(new URL('/', host.address).href);
@@ -120,5 +119,5 @@ describeInChromium('browsers and a running host', () => {
     await page.waitForSelector('.app-offline-screen.visible');
     await start(port);
     await sees(page, 'Welcome back, Anna');
-  }, 60_000);
+  });
 });

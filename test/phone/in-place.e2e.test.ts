@@ -5,7 +5,7 @@ import { describeOnPhone, logIn, useLauncher } from './launcher.ts';
 const phone = await useLauncher();
 phone.served.set('more settings', 'Shell.config.UIWebView = Shell.config.rootApp.inplace = true;');
 
-describeOnPhone("the club in the launcher's own page", { timeout: 120_000 }, () => {
+describeOnPhone("the club in the launcher's own page", () => {
   test('starts, logs in, and starts again when it is stopped', async () => {
     const page = await phone.open();
     const faults: string[] = [];

@@ -4,7 +4,7 @@ import { appIn, describeOnPhone, logIn, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
-describeOnPhone('the club on a phone', { timeout: 120_000 }, () => {
+describeOnPhone('the club on a phone', () => {
   test('starts inside the launcher, and goes on without a network and with it again', async () => {
     const page = await phone.open();
     const faults: string[] = [];

@@ -52,7 +52,6 @@ export async function useLauncher(): Promise<LauncherHost> {
     async open(context?: BrowserContext) {
       const phone = context ?? (await club.browser.newContext(phoneOptions));
       const page = await phone.newPage();
-      page.setDefaultTimeout(30_000);
       await page.goto(origin);
       return page;
     },

@@ -4,7 +4,7 @@ import { appIn, describeOnPhone, logIn, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
-describeOnPhone('pictures of a phone', { timeout: 120_000 }, () => {
+describeOnPhone('pictures of a phone', () => {
   test("a member's new photo reaches the club", async () => {
     const page = await phone.open();
     const app = await appIn(page);

@@ -24,7 +24,7 @@ function silence(): Uint8Array {
   return sound;
 }
 
-describeOnPhone('an app on the real host', { timeout: 120_000 }, () => {
+describeOnPhone('an app on the real host', () => {
   test('keeps files and databases on the phone, and asks servers through it', async () => {
     const page = await phone.open();
     const app = await appIn(page);

@@ -29,7 +29,7 @@ const isRunning = (page: Page, name: string | undefined) =>
     .poll(async () => (await appIn(page)).evaluate(() => document.body.dataset['build']), { timeout: 40_000 })
     .toBe(name);
 
-describeOnPhone('an update of the app', { timeout: 180_000 }, () => {
+describeOnPhone('an update of the app', () => {
   test('takes the place of the app for good, and a damaged one leaves it alone', async () => {
     await publish('first');
     let page = await phone.open();

@@ -14,7 +14,6 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
   beforeAll(async () => {
     browser = await launchChromium();
     page = await openPage(browser, [bsRequirements], { locale: 'it-IT', hasTouch: false });
-    page.setDefaultTimeout(5000);
     page.on('pageerror', ({ message }) => faults.push(message));
   });
   afterAll(() => browser?.close());

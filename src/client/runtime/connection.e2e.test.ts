@@ -120,7 +120,7 @@ describeInChromium('the connection to the host', () => {
     await page.waitForSelector('.app-offline-screen.visible');
     received = [];
     await startHost();
-    await page.waitForSelector('.app-offline-screen', { state: 'detached', timeout: 20_000 });
+    await page.waitForSelector('.app-offline-screen', { state: 'detached' });
     const start = (): number =>
       received.findIndex(([, { events }]) => (events as UiEvent[] | undefined)?.[0]?.id === 'onStart');
     await expect.poll(start).toBeGreaterThan(0);
@@ -167,7 +167,7 @@ describeInChromium('the connection to the host', () => {
           obj ? [[obj, id, (content as { value: string }).value]] : [],
         );
       });
-    await expect.poll(brought, { timeout: 25_000 }).toEqual([
+    await expect.poll(brought).toEqual([
       ['name', 'chgProp', 'Lampo'],
       ['town', 'chgProp', 'Valdessa'],
     ]);

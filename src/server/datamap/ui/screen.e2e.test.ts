@@ -70,7 +70,7 @@ describeInChromium('a list of rows in a browser', () => {
       }),
     );
   }
-  const inView = () => expect.poll(rows, { timeout: 15_000 });
+  const inView = () => expect.poll(rows);
 
   test('shows those in view, wherever the user goes, and a button changes its own', async () => {
     client.session.show(LongRideList);

@@ -3,8 +3,11 @@ import { prove } from '../../src/app/cloud/login.ts';
 import type { Iscrizione } from '../../src/app/documents/iscrizione.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
+import type { ClubSession } from '../../src/app/session.ts';
+import { connectToCloud } from '../../src/app/session/link.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 import { outcome } from '../setup/waiting.ts';
+import { plugIn } from './phone.ts';
 import { store, type TestClub } from './session.ts';
 
 const names = ['ada', 'bruno', 'carla'] as const;
@@ -31,6 +34,18 @@ export function* loggedIn(app: Session, name: string): Generator<unknown, Utente
   const member = (yield* CVDB.Utente.loadByKey(app, { Email: `${name}@example.org` }))!;
   prove(app, member.Codice);
   return member;
+}
+
+/** The same on a phone. Its connection ends in place of the first answer to whatever it asks. */
+export function* onPoorLine(app: ClubSession, club: TestClub, name: string): Generator<unknown, Utente, any> {
+  const known = club.open();
+  const member = yield* loggedIn(known, name);
+  const token = yield* CVDB.Accesso.creaTokenAccesso(known, member);
+  Object.assign(app.cookies, { cvrem: member.Email, cvrpw: token });
+  app.offline = true;
+  plugIn(app, { cloud: () => club.open(), losesAnswersTo: /remote/ });
+  connectToCloud(app);
+  return (yield* CVDB.Utente.loadByKey(app, member.Codice))!;
 }
 
 /** An application for the membership of a year, as somebody might forge it. */

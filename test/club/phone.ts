@@ -6,23 +6,51 @@ import { Sync } from '../../src/server/sync/channel.ts';
 import { place, type SocketEvents } from '../../src/server/sync/place.ts';
 import '../../src/server/sync/register.ts';
 import { nextTurn } from '../../src/shared/next-turn.ts';
-import type { FromApp } from '../../src/shared/wire/parent-message.ts';
+import type { FromApp, SyncEnvelope } from '../../src/shared/wire/parent-message.ts';
 
 /** A phone's session beside its cloud session, with both ends of the link. What passes between them is text. */
 
-const clouds = new Map<string, Session>();
+interface Line {
+  /** Makes the cloud session of a new connection. */
+  cloud(): Session;
+  /** Commands whose first answer gets lost, and the connection with it. */
+  losesAnswersTo?: RegExp;
+}
+
+/** By the phone's address. */
+const lines = new Map<string, Line>();
 const phones = new Map<string, SocketEvents>();
 
 place.openSocket = (url, _, events) => {
-  const cloud = clouds.get(url)!;
+  const line = lines.get(url)!;
+  const cloud = line.cloud();
   phones.set(cloud.id, events);
   nextTurn(() => events.opened());
   return {
-    send: ({ cnt }) =>
-      pass(cnt, (copy) => cloud.sync.onProxyMessage({ type: 'sync', sid: { sidsrv: cloud.id }, cnt: copy })),
+    send({ cnt }) {
+      const { uid, cmd } = (cnt.params ?? {}) as { uid?: string; cmd?: unknown };
+      const command = JSON.stringify(cmd) ?? '';
+      if (line.losesAnswersTo?.test(command) && !asked.has(command)) lost.add(uid);
+      asked.add(command);
+      pass(cnt, (copy) => cloud.sync.onProxyMessage({ type: 'sync', sid: { sidsrv: cloud.id }, cnt: copy }));
+    },
     close: () => void phones.delete(cloud.id),
   };
 };
+
+const asked = new Set<string>();
+/** The ids of commands whose answers will be lost. */
+const lost = new Set<unknown>();
+
+/** Passes on what a cloud session sends to its phone, or ends the connection instead. */
+function deliver(message: SyncEnvelope): void {
+  const { sidsrv } = message.sid;
+  const { cmdId } = (message.cnt.params ?? {}) as { cmdId?: unknown };
+  if (!lost.has(cmdId)) return pass(message, (copy) => phones.get(sidsrv)?.received(copy));
+  const phone = phones.get(sidsrv);
+  phones.delete(sidsrv);
+  nextTurn(() => phone?.closed());
+}
 
 function pass<T>(value: T, receive: (copy: T) => void): void {
   const text = JSON.stringify(value);
@@ -36,7 +64,7 @@ function listen(): void {
   listening = {
     ...parent,
     send(message: FromApp) {
-      if (message.type === 'sync') pass(message, (copy) => phones.get(copy.sid.sidsrv)?.received(copy));
+      if (message.type === 'sync') deliver(message);
       else parent.send(message);
     },
   };
@@ -46,16 +74,22 @@ let listening: Host | undefined;
 
 let count = 0;
 
-/** A phone that is connected to that cloud session. */
-export function phoneOf(cloud: Session): Session {
+/** Lets the phone reach the cloud once it tries to. */
+export function plugIn(phone: Session, line: Line): void {
   listen();
-  const phone = new Session(`phone-${++count}`);
-  phone.offline = true;
-  phone.locale.timeZone = 'Europe/Rome';
   Document.remote = true; // for sessions on phones only
   const link = phone.sync as Sync;
-  link.serverUrl = `phone:${count}`;
-  clouds.set(link.serverUrl, cloud);
+  link.serverUrl = `phone:${++count}`;
+  lines.set(link.serverUrl, line);
+}
+
+/** A phone that is connected to that cloud session. */
+export function phoneOf(cloud: Session): Session {
+  const phone = new Session(`phone-${count}`);
+  phone.offline = true;
+  phone.locale.timeZone = 'Europe/Rome';
+  plugIn(phone, { cloud: () => cloud });
+  const link = phone.sync as Sync;
   link.autoConnect = Sync.autoConnectTypes.alwaysConnected;
   link.enabled = true;
   return phone;

@@ -15,7 +15,7 @@ import type { RemElem } from '../../src/server/core/ui/rem-elem.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
-import { loggedIn, memosAbout, usePeople } from './people.ts';
+import { memosAbout, onPoorLine, usePeople } from './people.ts';
 import { databaseOf, store, useClub } from './session.ts';
 import { ClubUser } from './user.ts';
 
@@ -26,10 +26,8 @@ const logIn = usePeople(club);
 
 class StaffSession extends ClubSession {
   override *onStart(): Waiting<void> {
-    this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
     this.locale.timeZone = 'Europe/Rome';
-    const ada = yield* loggedIn(this, 'ada');
-    this.Utente = ada;
+    this.Utente = yield* onPoorLine(this, club, 'ada');
     this.main.push('Informazioni'); // something to come back to
   }
 }

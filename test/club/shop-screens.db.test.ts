@@ -18,7 +18,7 @@ import { setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
-import { loggedIn, memosAbout, usePeople } from './people.ts';
+import { loggedIn, memosAbout, onPoorLine, usePeople } from './people.ts';
 import { databaseOf, store, useClub } from './session.ts';
 import { ClubUser } from './user.ts';
 
@@ -32,9 +32,9 @@ let user: ClubUser;
 
 class CustomersSession extends ClubSession {
   override *onStart(): Waiting<void> {
-    this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
+    if (who !== 'ada') this.defaultInstance['DBCorvalle'] = databaseOf(club.open());
     this.locale.timeZone = 'Europe/Rome';
-    const member = yield* loggedIn(this, who);
+    const member = yield* who === 'ada' ? onPoorLine(this, club, who) : loggedIn(this, who);
     Object.assign(this, { Utente: member, NumVoti: 3 });
     this.main.push('Informazioni'); // something to come back to
   }

@@ -26,9 +26,10 @@ export class ClubUser extends FakeClient {
   /** Waits for a question or a message and presses one of its buttons; gives what it said. */
   async answer(res: number): Promise<string> {
     const popup = await vi.waitFor(() => {
-      const [cbId] = Object.keys(this.app.popupBoxCallback);
       const contents = this.commandsSince(0).map(({ cnt }) => cnt as Popup | undefined);
-      const open = contents.find((cnt) => cnt?.cbId === cbId && cbId !== undefined);
+      const open = contents.find(
+        (cnt) => cnt?.cbId && cnt.cbId in this.app.popupBoxCallback && cnt.options.type !== 'loading',
+      );
       if (!open) throw new Error('Nothing is asked');
       return open;
     }, patience);
@@ -39,5 +40,5 @@ export class ClubUser extends FakeClient {
 
 interface Popup {
   cbId: string;
-  options: { message: string };
+  options: { type: string; message: string };
 }

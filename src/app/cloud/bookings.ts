@@ -10,6 +10,7 @@ import { vlStatoPrenotazione, vltStatoMerchand, vltTipoNotifica } from '../value
 import { sendLetter, type Letter } from './mails.ts';
 import { sql } from './sql.ts';
 import { countedItem, lockItem } from './stock.ts';
+import { isReplaced } from './wish.ts';
 
 /**
  * What follows of a booking, within its save: the memo, the letter to the member, and the item's counts. A failed letter
@@ -49,7 +50,7 @@ function* beThere(booking: Prenotazione, step: SaveStep): Waiting<void> {
 function* report(booking: Prenotazione): Waiting<void> {
   const { app, inserted, updated, deleted, Codice, IDMerchandising, IDUtente } = booking;
   const { Prenotazione: made, PrenotazioneMod: changed, PrenotazioneDel: gone } = vltTipoNotifica;
-  if (inserted ? deleted : !updated && !deleted) return;
+  if (isReplaced(booking) || (inserted ? deleted : !updated && !deleted)) return;
   const type = inserted ? made : deleted ? gone : changed;
   yield* CVDB.Utils.createMemo(app!, IDUtente, type, deleted ? IDMerchandising : Codice);
 }

@@ -71,6 +71,12 @@ export function* loadByCredentials(app: Session, email: string, pwd: string): Wa
   return member;
 }
 
+/** Logs in who has signed up without hearing so, and tries again. Nobody else shows the password. */
+export function* newcomer({ app, Codice, Email, Password }: Utente): Waiting<Utente | null> {
+  const member = yield* loadByCredentials(app!, Email, Password!);
+  return member?.Codice === Codice ? member : null;
+}
+
 /** The last reason that holds is the one that is told. */
 export function* changePwd(member: Utente, ...typed: (string | null | undefined)[]): Waiting<string> {
   const [oldPwd, newPwd, confPwd] = typed.map((text) => passwordText(text).trim()) as [

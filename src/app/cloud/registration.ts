@@ -10,7 +10,7 @@ import { makeCredential } from './credential.ts';
 import { letIn, provedCode } from './login.ts';
 import { logoAddress } from './mails.ts';
 import { countTry, limited } from './pace.ts';
-import { sql } from './sql.ts';
+import { lock, sql } from './sql.ts';
 import { takeNote } from './tokens.ts';
 
 /** The credential that a new member has got, until the row is stored: a second attempt must not hash the hash. */
@@ -61,7 +61,7 @@ function setUp(member: Utente): void {
 
 /** Until the transaction ends, nobody else takes this e-mail. */
 function* claimEmail(member: Utente): Waiting<void> {
-  yield* sql(member.app!, "select pg_advisory_xact_lock(hashtext('Email'), hashtext($1))", member.Email);
+  yield* lock(member.app!, 'Email', member.Email);
   const others = yield* sql(
     member.app!,
     'select 1 from Utenti where Email = $1 and Codice <> $2',
@@ -79,7 +79,7 @@ export function* setTessera(member: Utente): Waiting<void> {
 /** Until the transaction ends, nobody else takes a card. */
 function* claimCard(member: Utente): Waiting<void> {
   const app = member.app!;
-  yield* sql(app, "select pg_advisory_xact_lock(hashtext('Tessera'))");
+  yield* lock(app, 'Tessera');
   yield* member.setTessera();
   yield* sql(app, 'update Utenti set Tessera = $1 where Codice = $2', member.Tessera, member.Codice);
 }

@@ -29,3 +29,7 @@ export const together = (app: Session, work: () => Waiting<boolean>): Waiting<bo
 export const lockMembers = (app: Session, codes: readonly string[]) =>
   sql(app, 'select 1 from Utenti where Codice = any($1) order by Codice for no key update', codes);
 export const lockMember = (app: Session, code: string) => lockMembers(app, [code]);
+
+/** Until the transaction ends, nobody else does the same with the same thing. */
+export const lock = (app: Session, deed: string, thing = '') =>
+  sql(app, 'select pg_advisory_xact_lock(hashtext($1), hashtext($2))', deed, thing);

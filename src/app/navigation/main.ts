@@ -2,7 +2,7 @@ import { publish } from '../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../server/core/ui/definition.ts';
 import type { RemElem } from '../../server/core/ui/rem-elem.ts';
 import { screen } from '../../server/core/ui/view.ts';
-import { dismissNotice, pushBehindNotice, showNotice } from '../popups/loading.ts';
+import { pushBehindNotice, showNotice } from '../popups/loading.ts';
 import type { ClubSession } from '../session.ts';
 import { MainPage } from './main-page.ts';
 import { menuEntry, menuTargets, slowEntries, type MenuName } from './menu-entries.ts';
@@ -50,7 +50,7 @@ const tree = [
 export class Main extends screen(tree, MainPage) implements HandlersOf<typeof tree> {
   declare readonly app: ClubSession;
   /** Ends the notice that the cloud is out of reach. */
-  declare private connected?: () => void;
+  declare private connected: (() => void) | undefined;
 
   /** A form that is swiped away takes its changes back, as it does for its back button. */
   override edgeSwipe(side: 'left' | 'right'): void {
@@ -75,11 +75,8 @@ export class Main extends screen(tree, MainPage) implements HandlersOf<typeof tr
   /** Shows the user of a phone that the cloud is out of reach, until it no longer is. */
   setonline(online: boolean, message?: string): void {
     if (!this.app.runsLocally()) return;
-    if (online) dismissNotice(this.app);
-    else {
-      this.connected?.();
-      this.connected = showNotice(this.app, message ?? 'In connessione con CVR...');
-    }
+    this.connected?.();
+    this.connected = online ? undefined : showNotice(this.app, message ?? 'In connessione con CVR...');
     if (message === undefined) this.postMessage({ type: 'connect', status: online, bc: true });
   }
 }

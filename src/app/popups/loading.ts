@@ -15,17 +15,11 @@ export function showNotice(app: Session, message: string): () => void {
   app.popup({ type: 'loading', message });
   return () => {
     const place = notices.indexOf(own);
-    if (place < 0 || owners.get(app) !== notices) return;
+    if (place < 0) return;
     notices.splice(place, 1);
     const left = notices.at(-1);
     app.popup(left ? { type: 'loading', ...left } : { type: 'loading', dismiss: true });
   };
-}
-
-/** Takes the notice away, whoever wants it. */
-export function dismissNotice(app: Session): void {
-  owners.delete(app);
-  app.popup({ type: 'loading', dismiss: true });
 }
 
 /** Shows the notice while something goes on, whatever comes of it. */

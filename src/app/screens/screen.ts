@@ -11,7 +11,6 @@ import type { NavOptions } from '../navigation/stack.ts';
 import type { ClubSession } from '../session.ts';
 import type { Routes, ScreenName } from './routes.ts';
 import { pushBehindNotice } from '../popups/loading.ts';
-import { loadThroughCuts } from '../session/link.ts';
 
 /** The options of a screen; they may be left out when none is needed. */
 type Opening<N extends ScreenName> = Routes[N] extends string
@@ -94,7 +93,7 @@ export class ClubScreen extends View {
   /** Runs `onLoad`, then lets the opener know, whatever came of it. */
   *runLoad(load: Method, options?: OpeningOptions): Waiting<void> {
     try {
-      yield* loadThroughCuts(this, () => load.call(this, options) as Waiting<void>);
+      yield* load.call(this, options) as Waiting<void>;
     } finally {
       options?.ready?.();
     }

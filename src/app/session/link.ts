@@ -1,6 +1,5 @@
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import { after } from '../../shared/timers.ts';
-import type { View } from '../../server/core/ui/view.ts';
 import { Document } from '../../server/documents/document.ts';
 import { Sync } from '../../server/sync/channel.ts';
 import { LinkFailure } from '../../server/sync/command.ts';
@@ -30,6 +29,7 @@ export function connectToCloud(app: ClubSession): void {
   link.autoReconnectTimeout = retryAfter;
   link.DO.commandTimeout = 30_000;
   app.device.statusBar.overlaysWebView(true);
+  askThroughCuts(app, link);
   link.enabled = true;
   after(patience, () => {
     if (link.connectionStatus !== 'connected' && !app.terminating) app.main.setonline(false);
@@ -39,30 +39,30 @@ export function connectToCloud(app: ClubSession): void {
 /** Who waits for the cloud, by session. */
 const waiting = new WeakMap<ClubSession, (() => void)[]>();
 
-/** Waits until a phone has its connection; a browser's session needs none. */
-export function* awaitCloud(app: ClubSession): Waiting<void> {
-  const link = linkOf(app);
-  if (!link?.isClientProxy() || link.connectionStatus === 'connected') return;
+function* awaitConnection(app: ClubSession, link: Sync): Waiting<void> {
+  if (link.connectionStatus === 'connected') return;
   yield* wait<void>((resume) => void waiting.set(app, [...(waiting.get(app) ?? []), resume]));
 }
 
 /**
- * Loads what a screen shows. What ends with a phone's connection begins anew when the cloud is there again, or the screen
- * would stay empty.
+ * Whatever a phone asks of the cloud, it gets an answer. When a connection ends before that, nobody knows whether the thing was
+ * done, so it is asked for again over the next one: the cloud recognizes what it has done already, and the member sees what is.
  */
-export function* loadThroughCuts(screen: View, load: () => Waiting<void>): Waiting<void> {
-  const app = screen.app as ClubSession;
-  const link = linkOf(app);
-  const connection = link?.sessid;
-  try {
-    yield* load();
-  } catch (error) {
-    // Something else that was loaded beside it may have waited for the next connection, which then stands already.
-    const isCut = link?.isClientProxy() && (!link.sessid || link.sessid !== connection);
-    if (!isCut || !(error instanceof LinkFailure)) throw error;
-    yield* awaitCloud(app);
-    if (app.eleMap[screen.id]) yield* loadThroughCuts(screen, load);
-  }
+function askThroughCuts(app: ClubSession, link: Sync): void {
+  const { DO } = link;
+  const ask = DO.sendCommand.bind(DO);
+  DO.sendCommand = function* (command) {
+    for (;;) {
+      yield* awaitConnection(app, link);
+      const connection = link.sessid;
+      try {
+        return yield* ask(command);
+      } catch (error) {
+        // Over a connection that stands the cloud only takes too long.
+        if (!(error instanceof LinkFailure) || link.sessid === connection) throw error;
+      }
+    }
+  };
 }
 
 /**

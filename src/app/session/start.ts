@@ -7,7 +7,7 @@ import { votesPerYear } from '../rules/votes.ts';
 import { uploadedAddress } from '../services/file-address.ts';
 import type { ClubSession } from '../session.ts';
 import { storedLogin } from './credentials.ts';
-import { awaitCloud, connectToCloud } from './link.ts';
+import { connectToCloud } from './link.ts';
 import { enter, refuse } from './login.ts';
 
 /** The tabs of Home, counted from the left. */
@@ -33,8 +33,6 @@ export function* start(app: ClubSession): Waiting<void> {
 }
 
 function* logInAgain(app: ClubSession, { email, token }: { email: string; token: string }): Waiting<boolean> {
-  // A phone starts without a network, too: its member stays who he is, and goes on when there is one.
-  yield* awaitCloud(app);
   let member: Utente | null = null;
   try {
     member = yield* CVDB.Accesso.verificaTokenAccesso(app, email, token);

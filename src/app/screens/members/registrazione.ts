@@ -81,7 +81,7 @@ export class Registrazione extends clubScreen(tree) implements HandlersOf<typeof
     }
     const Email = String(this.fldEmail.value).toLowerCase();
     if (yield* CVDB.Utente.loadByKey(app, { Email })) return yield* this.refuseEmail();
-    newcomer.Password = password!;
+    Object.assign(newcomer, { Email, Password: password });
     if (yield* this.dmUtente.save()) return true;
     if (refusalOf(newcomer) === 'emailTaken') return yield* this.refuseEmail();
     yield* saveFailed(app, newcomer);

@@ -18,6 +18,7 @@ import '../server/documents/register.ts';
 import '../server/diagnostics/register.ts';
 import '../server/fs/fs.ts';
 import { keepFilesInPage } from '../server/fs/page.ts';
+import { takeFiles } from '../server/fs/page-uploads.ts';
 import { place } from '../server/sync/place.ts';
 import '../server/sync/register.ts';
 import '../server/sync-legacy/register.ts';
@@ -48,7 +49,7 @@ Object.assign(place, {
   pageSession: () => getQueryVariable('sid'),
   home: servedApp ? { serverUrl: location.origin, appName: servedApp } : undefined,
 } satisfies Partial<typeof place>);
-joinServer(App as unknown as ServerSide);
+joinServer(Object.assign(App, { takeFiles }) as unknown as ServerSide);
 Object.assign(App, { place }); // a phone's package tells there which host it comes from
 Object.assign(globalThis, { App, t });
 

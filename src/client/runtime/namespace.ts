@@ -49,7 +49,11 @@ export interface ClientNamespace {
   appVersion?: string;
 
   /** The channel of an app with both sides in one page; its presence says that the app is offline. */
-  Proxy?: { session?: unknown; stopApplication(): void };
+  Proxy?: {
+    session?: unknown;
+    stopApplication(): void;
+    takeFiles(query: Readonly<Record<string, string>>, form: FormData): Promise<string>;
+  };
   [name: string]: unknown;
 }
 

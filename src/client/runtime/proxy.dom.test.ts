@@ -14,6 +14,7 @@ beforeEach(() => {
   vi.spyOn(document.head, 'append').mockImplementation((script) => void scripts.push(script as never));
   joinServer({
     createSession: () => session,
+    takeFiles: () => Promise.resolve(''),
     processAppMessage: ({ content }) => void received.push(...content),
     classesToLoad: ['../server/classes/CVDB/Utente', '../server/classes/Main'],
   });

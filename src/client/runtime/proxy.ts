@@ -14,6 +14,12 @@ import { createApp, setProxy, takeId } from './start.ts';
 export interface ServerSide {
   createSession(): LocalSession;
   processAppMessage(message: { type: 'appmsg'; sid: string; cid?: string | null; content: UiEvent[] }): void;
+  /** Gives a session the files that a widget sends, and the text of its answer back. */
+  takeFiles(
+    session: LocalSession,
+    query: Readonly<Record<string, string>>,
+    files: readonly File[],
+  ): Promise<string>;
   FS?: { createFS(options: { app: LocalSession }): unknown };
   fs?: unknown;
   /** The app's classes in their order, as addresses seen from the page, without ending. */
@@ -90,6 +96,11 @@ export const LocalProxy = {
     if (sender && sender === LocalProxy.session) Client.mainFrame.processRequest(copies);
     else
       server.processAppMessage({ type: 'appmsg', sid: 'S1', cid: cid ?? null, content: copies as UiEvent[] });
+  },
+
+  takeFiles(query: Readonly<Record<string, string>>, form: FormData): Promise<string> {
+    const files = [...form.values()].filter((value) => typeof value !== 'string');
+    return server.takeFiles(LocalProxy.session!, query, files);
   },
 
   stopApplication(): void {

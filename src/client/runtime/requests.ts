@@ -21,6 +21,15 @@ export function getRESTQueryString(parameters: Record<string, unknown>, myself =
   return (resourceOrigin ?? location.origin) + address + pairs.join('');
 }
 
+/** Sends files to this session, and gives the text of its answer. One that runs in the page gets them without a request. */
+export async function sendFiles(query: Readonly<Record<string, string>>, form: FormData): Promise<string> {
+  if (Client.Proxy) return Client.Proxy.takeFiles(query, form);
+  const response = await fetch(getRESTQueryString(query), { method: 'POST', body: form });
+  const text = await response.text();
+  if (!response.ok) throw new Error(text || `The server answered ${response.status}`);
+  return text;
+}
+
 /** The content of a data address: "data:", its type, perhaps ";base64", a comma and the data. */
 export function base64FileDecode(address: string): Blob {
   const comma = address.indexOf(',');

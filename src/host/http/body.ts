@@ -5,10 +5,10 @@ import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import path from 'node:path';
 import { PassThrough, type Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { beginsRight, uploadEnding, uploadFaults } from '../../shared/files/media-types.ts';
 import type { UploadedFile } from '../../shared/wire/request-info.ts';
 import { secretId } from '../sessions/sessions.ts';
 import type { Settings } from '../settings.ts';
-import { beginsRight, uploadEnding } from './media-types.ts';
 import { Refusal } from './visit.ts';
 
 export interface Body {
@@ -151,7 +151,7 @@ async function store(
 ): Promise<void> {
   if (!ending) {
     content.resume();
-    throw new Refusal(415, 'Files of this type are not taken.');
+    throw new Refusal(415, uploadFaults.type);
   }
   const counted = async function* (parts: AsyncIterable<Buffer>) {
     for await (const part of parts) {
@@ -164,8 +164,7 @@ async function store(
   const handle = await fs.open(file);
   try {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(1024), 0, 1024, 0);
-    if (!beginsRight(ending, buffer.subarray(0, bytesRead)))
-      throw new Refusal(415, 'The file is not what its name says.');
+    if (!beginsRight(ending, buffer.subarray(0, bytesRead))) throw new Refusal(415, uploadFaults.content);
   } finally {
     await handle.close();
   }

@@ -6,8 +6,8 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
+import { mediaOf } from '../../shared/files/media-types.ts';
 import { codeOf } from '../failure.ts';
-import { mediaOf } from './media-types.ts';
 
 /** Larger files are read from the disk each time and sent as they are. */
 const keptBytes = 8 * 1024 * 1024;

@@ -1,12 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import path from 'node:path';
+import { mediaOf, runsScripts } from '../../shared/files/media-types.ts';
 import type { App } from '../app.ts';
 import type { Settings } from '../settings.ts';
 import { callerAddress } from './addresses.ts';
 import { AppRequests } from './app-requests.ts';
 import { Entry } from './entry.ts';
 import { Files, type Found } from './files.ts';
-import { mediaOf, runsScripts } from './media-types.ts';
 import { isListed } from './origins.ts';
 import { answerFailure, redirect, Refusal, type Visit } from './visit.ts';
 

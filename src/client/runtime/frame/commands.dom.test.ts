@@ -72,7 +72,7 @@ test('cookies stay in the page, or with the shell where it keeps them', () => {
     `${expires}; path=/x; secure=true`,
     'a=1; path=/',
   ]);
-  Client.Proxy = { stopApplication() {} };
+  Client.Proxy = {} as NonNullable<typeof Client.Proxy>;
   set({ exdays: 1, path: '/x' });
   const cnt = { name: 'a', value: '1', exdays: 1 };
   expect(post.mock.calls).toEqual([[{ obj: 'device-lscookies', id: 'setCookie', cnt }]]);

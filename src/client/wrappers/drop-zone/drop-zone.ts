@@ -7,8 +7,8 @@ import { abs } from '../../runtime/addresses.ts';
 import type { EventName } from '../../../shared/widgets/events.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
 import { pressCounts } from '../../runtime/frame/touches.ts';
-import { Client, publish } from '../../runtime/namespace.ts';
-import { getRESTQueryString } from '../../runtime/requests.ts';
+import { Client, isOffline, publish } from '../../runtime/namespace.ts';
+import { getRESTQueryString, sendFiles } from '../../runtime/requests.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { owned } from '../../runtime/element/owned.ts';
@@ -102,6 +102,11 @@ export class DropZone extends Element implements Record<keyof DropZoneOperations
     this.library = new Library(form, {
       url: () => this.serverUrl ?? getRESTQueryString({ msgType: 'dropzone' }),
     });
+    const submit = this.library.submitRequest.bind(this.library);
+    this.library.submitRequest = (request, content, files, blocks) => {
+      if (isOffline() && !this.serverUrl) void this.handOver(request, content!, files);
+      else submit(request, content, files, blocks);
+    };
     // Previews may go to a node that is made later than this one.
     Object.defineProperty(this.library, 'previewsContainer', {
       get: () => (this.previews && document.querySelector(this.previews)) || form,
@@ -118,6 +123,21 @@ export class DropZone extends Element implements Record<keyof DropZoneOperations
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
     super.updateElement(set);
+  }
+
+  /** The session in this page gets the files; the request is never sent. */
+  private async handOver(request: XMLHttpRequest, content: FormData, files: DropzoneFile[]): Promise<void> {
+    const { library } = this;
+    let answer: string;
+    try {
+      answer = await sendFiles({ msgType: 'dropzone' }, content);
+    } catch (error) {
+      library._handleUploadError(files, request, error instanceof Error ? error.message : String(error));
+      return;
+    }
+    if (files[0]!.status === Library.CANCELED) return;
+    library._updateFilesUploadProgress(files, request);
+    library._finished(files, answer, undefined);
   }
 
   /** The library gives its chooser these settings only once. */

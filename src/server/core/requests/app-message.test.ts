@@ -154,9 +154,9 @@ test('files stay only where something waits for them', async () => {
 
   expect(await areTaken('dropzone')).toBe(true);
   zone.visible = false;
-  expect(await areTaken('dropzone')).toBeUndefined();
+  expect(await areTaken('dropzone')).toBe(false);
 
-  expect(await areTaken('feedback-screenshot')).toBeUndefined();
+  expect(await areTaken('feedback-screenshot')).toBe(false);
   session.feedback.enabled = true;
   expect(await areTaken('feedback-screenshot')).toBe(true);
 

@@ -19,8 +19,9 @@ export function serveRest(session: Session, request: RequestInfo): void {
       };
       return Object.assign(file, { originalName });
     });
-    const { msgType, objId } = request.query ?? {};
-    if (msgType) route(session, msgType, objId, files, request.body);
+    const { query = {}, body } = request;
+    if (query['msgType'] === 'feedback') session.feedbackCommand(body);
+    else if (query['msgType']) answerUpload(session, receive(session, query, files));
     else runCommand(session, { ...request, files: files as never });
   } catch (error) {
     session.dttobj.addException('', error);
@@ -34,49 +35,58 @@ export function answerFailure(session: Session, error: unknown): void {
   if (session.responseDue) session.sendResponse(500, failureOf(error).message);
 }
 
+/** What comes of files that somebody has sent. */
+export interface Receipt {
+  code: number;
+  text?: string;
+  taken: boolean;
+  /** Hands them to whoever waits for them. */
+  deliver?: () => void;
+}
+
+/** The host answers when nobody else does. */
+function answerUpload(session: Session, receipt: Receipt | undefined): void {
+  if (!receipt) return;
+  const { code, text, taken, deliver } = receipt;
+  session.sendResponse(code, text, { taken });
+  if (deliver) later(session, deliver);
+}
+
 /** Files stay only when something in the running session waits for them: anybody can send some, and open a session. */
-function route(
+export function receive(
   session: Session,
-  msgType: string,
-  objId: string | undefined,
-  files: object[],
-  body: unknown,
-): void {
+  { msgType, objId }: Readonly<Record<string, string>>,
+  files: readonly object[],
+): Receipt | undefined {
   switch (msgType) {
     case 'device-camera': {
       const { device } = session;
-      const taken = device.awaitsPicture === true && files.length === 1;
-      if (taken) device.awaitsPicture = false;
-      session.sendResponse(200, undefined, { taken });
-      if (taken) later(session, () => device.camera?.onUpload?.(files[0]));
-      return;
+      if (!device.awaitsPicture || files.length !== 1) return { code: 200, taken: false };
+      device.awaitsPicture = false;
+      return { code: 200, taken: true, deliver: () => device.camera?.onUpload?.(files[0]) };
     }
     case 'signature-pad':
     case 'input-upload': {
       const element = objId === undefined ? undefined : session.eleMap[objId];
       const taken = typeof element?.['onUpload'] === 'function' && takesFiles(element);
-      session.sendResponse(200, undefined, { taken });
-      if (taken) later(session, () => element!['onUpload'](files) as void);
-      return;
+      return { code: 200, taken, ...(taken && { deliver: () => element['onUpload'](files) as void }) };
     }
     case 'dropzone':
-      return store(session, files, Object.values(session.eleMap).some(isDropZone));
+      return stored(files, Object.values(session.eleMap).some(isDropZone));
     case 'feedback-screenshot':
-      return store(session, files, session.feedback.enabled && files.every(isPicture));
-    case 'feedback':
-      return session.feedbackCommand(body);
-    default: // the host answers when nobody else does
+      return stored(files, session.feedback.enabled && files.every(isPicture));
   }
+  return undefined;
 }
 
 const isDropZone = (element: Addressable): boolean => element['class'] === 'DropZone' && takesFiles(element);
 
 const isPicture = ({ path }: { path?: string }): boolean => /\.(?:jpe?g|png|webp)$/i.test(path ?? '');
 
-function store(session: Session, files: object[], taken: boolean): void {
-  if (taken) session.sendResponse(200, JSON.stringify(files), { taken });
-  else session.sendResponse(403, 'Nobody waits for these files.');
-}
+const stored = (files: readonly object[], taken: boolean): Receipt =>
+  taken
+    ? { code: 200, text: JSON.stringify(files), taken }
+    : { code: 403, text: 'Nobody waits for these files.', taken };
 
 function runCommand(session: Session, request: RequestInfo): void {
   invoke(session, 'onCommand', [request], (_, error) => {

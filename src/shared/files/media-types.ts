@@ -1,3 +1,5 @@
+import { bytesToCharacters } from '../bytes.ts';
+
 /** What a file's ending says about it. Files without a known ending are bytes. */
 
 const texts: Record<string, string> = {
@@ -84,5 +86,12 @@ export function uploadEnding(name: string, type: string): string {
   return ending && !notTaken.includes(ending) ? ending : '';
 }
 
-export const beginsRight = (ending: string, firstBytes: Buffer): boolean =>
-  beginnings[ending]?.test(firstBytes.toString('latin1')) ?? true;
+/** @param firstBytes about a thousand */
+export const beginsRight = (ending: string, firstBytes: Uint8Array): boolean =>
+  beginnings[ending]?.test(bytesToCharacters(firstBytes)) ?? true;
+
+/** Why an upload is not taken. */
+export const uploadFaults = {
+  type: 'Files of this type are not taken.',
+  content: 'The file is not what its name says.',
+} as const;

@@ -19,7 +19,8 @@ import { refused } from '../rules/refusals.ts';
  *     }
  *
  * Phones load and save all of them in their cloud session, where `onSave` runs. A method listed in `remote` runs there,
- * too. Code that only the app process may have stands in app/cloud/; how it comes to the classes says `cloud.ts`.
+ * too. A phone that gets no answer asks again, so whatever a save or such a method does has to bear that. Code that only the
+ * app process may have stands in app/cloud/; how it comes to the classes says `cloud.ts`.
  */
 export const documentOf = documentsOf('DBCorvalle', {
   allowRemoteCall: true,

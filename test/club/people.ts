@@ -6,6 +6,7 @@ import type { Utente } from '../../src/app/documents/utente.ts';
 import type { ClubSession } from '../../src/app/session.ts';
 import { connectToCloud } from '../../src/app/session/link.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
+import type { Sync } from '../../src/server/sync/channel.ts';
 import { outcome } from '../setup/waiting.ts';
 import { plugIn } from './phone.ts';
 import { store, type TestClub } from './session.ts';
@@ -45,6 +46,7 @@ export function* onPoorLine(app: ClubSession, club: TestClub, name: string): Gen
   app.offline = true;
   plugIn(app, { cloud: () => club.open(), losesAnswersTo: /remote/ });
   connectToCloud(app);
+  (app.sync as Sync).dataStore = undefined; // it has nothing to send later
   return (yield* CVDB.Utente.loadByKey(app, member.Codice))!;
 }
 

@@ -90,19 +90,19 @@ async function accept(user: ClubUser, form: Registrazione): Promise<void> {
 test('a visitor becomes a member, and nobody else with that e-mail', async () => {
   const { user, intro } = await visit();
   await user.press(intro.btnLogin);
-  const form = await fillIn(user, 'Ada@Example.org', 'segreta', 'segreta');
+  const form = await fillIn(user, 'Anna+MTB@Rossi.studio', 'segreta', 'segreta');
   expect(form.btnConferma.disabled).toBe(true);
   await accept(user, form);
 
   await user.press(form.btnConferma);
   expect(await user.answer(0)).toBe('La password deve essere di almeno 8 caratteri.');
-  await fillIn(user, 'Ada@Example.org', ' segreta1', 'segreta2');
+  await fillIn(user, 'Anna+MTB@Rossi.studio', ' segreta1', 'segreta2');
   await user.press(form.btnConferma);
   expect(await user.answer(0)).toBe('Attenzione le password non coincidono');
   expect(form.fldPasswordConferma.errorText).toBe('Attenzione le password non coincidono');
 
   // What fails once works the next time, with the same password.
-  await fillIn(user, 'Ada@Example.org', ' segreta1', 'segreta1');
+  await fillIn(user, 'Anna+MTB@Rossi.studio', ' segreta1', 'segreta1');
   const memo = vi.spyOn(CVDB.Utils, 'createMemo').mockImplementationOnce(() => {
     throw new Error('no memo');
   });
@@ -113,12 +113,12 @@ test('a visitor becomes a member, and nobody else with that e-mail', async () =>
   await user.press(form.btnConferma);
   await user.top('Home');
   const { Codice, Email, AccettaInformativa } = user.app.Utente!;
-  expect([Email, AccettaInformativa, user.app.TabAttivoHome]).toEqual(['ada@example.org', true, 4]);
+  expect([Email, AccettaInformativa, user.app.TabAttivoHome]).toEqual(['anna+mtb@rossi.studio', true, 4]);
   expect(await memosAbout(club, Codice)).toBe('U');
 
   const other = await visit();
   await other.user.press(other.intro.btnLogin);
-  const second = await fillIn(other.user, 'ADA@example.org', 'segreta1', 'segreta1');
+  const second = await fillIn(other.user, 'anna+mtb@rossi.STUDIO', 'segreta1', 'segreta1');
   await accept(other.user, second);
   await other.user.press(second.btnConferma);
   expect(await other.user.answer(0)).toBe("L'indirizzo email è già registrato");
@@ -143,8 +143,8 @@ async function logIn(email: string, password: string): Promise<ClubUser> {
 
 test('a member changes the password and stays logged in, forgets it and gets another', async () => {
   const [user, elsewhere] = [
-    await logIn('ada@example.org', 'segreta1'),
-    await logIn('ada@example.org', 'segreta1'),
+    await logIn('anna+mtb@rossi.studio', 'segreta1'),
+    await logIn('anna+mtb@rossi.studio', 'segreta1'),
   ];
   await elsewhere.top('Home');
   await user.top('Home');
@@ -164,11 +164,11 @@ test('a member changes the password and stays logged in, forgets it and gets ano
   await elsewhere.top('Intro');
   const token = String(user.app.cookies['cvrpw']);
   expect(token).not.toBe(former);
-  const known = CVDB.Accesso.verificaTokenAccesso(club.open(), 'ada@example.org', token);
+  const known = CVDB.Accesso.verificaTokenAccesso(club.open(), 'anna+mtb@rossi.studio', token);
   expect(await outcome(known)).toMatchObject({ Nome: 'Ada' });
 
   club.mails();
-  const guest = await logIn('ada@example.org', 'segreta1');
+  const guest = await logIn('anna+mtb@rossi.studio', 'segreta1');
   expect(await guest.answer(0)).toBe('Credenziali non valide');
   await guest.press((await guest.top<Login>('Login')).lblPasswordDimenticata);
   const recovery = await guest.top<RecuperoPassword>('RecuperoPassword');
@@ -176,7 +176,7 @@ test('a member changes the password and stays logged in, forgets it and gets ano
     ['', "Inserisci un'email!"],
     [' ', "Inserire un'email valida"],
     ['nessuno@example.org', 'Non è presente nessun utente registrato con questa email'],
-    [' Ada@example.org ', "È stata inviata l'email con la tua password all'indirizzo da te indicato!"],
+    [' Anna+mtb@rossi.studio ', "È stata inviata l'email con la tua password all'indirizzo da te indicato!"],
   ]) {
     await guest.type(recovery.fldEmail, email);
     await guest.press(recovery.btnInviaCodice);
@@ -185,7 +185,7 @@ test('a member changes the password and stays logged in, forgets it and gets ano
   await guest.top('Login');
   const [letter] = club.mails();
   const [, drawn] = /Password: <b>(\w+)</.exec(letter!)!;
-  await (await logIn('ada@example.org', drawn!)).top('Home');
+  await (await logIn('anna+mtb@rossi.studio', drawn!)).top('Home');
 });
 
 test('members see of each other what each of them allows', async () => {

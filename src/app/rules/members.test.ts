@@ -5,8 +5,9 @@ import { isEmail } from './email.ts';
 test.each([
   ['ada.rossi-2@mail.example.org', true],
   ['ada@example.org ', false],
-  ['ada+app@example.org', false],
-  ['ada@example.museum', false],
+  ['luca+mtb@example.org', true],
+  ['anna@rossi.studio', true],
+  ['ada@example.o', false],
   ['ada@example', false],
   [null, false],
 ])('the e-mail address %j', (text, good) => expect(isEmail(text)).toBe(good));

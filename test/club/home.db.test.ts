@@ -75,13 +75,13 @@ test('reads the board, joins a ride with its meal, changes the profile and leave
 
   await openTab(2);
   const row = (): unknown[] => [shown('btnPartecipaB', 'label'), shown('txtPostiDisponibiliB', 't')].flat();
-  await until(row, ['Parteciperò', '5 posti disponbili']);
+  await until(row, ['Parteciperò', '5 posti disponibili']);
   await tap('btnPartecipaB');
   await until(() => shown('IonToggleEvento', 'checked'), [true]);
   await enter('IonToggleTT', { checked: true });
   await enter('fldPartecipantiTT', { value: 2 });
   await tap('btnPartecipa');
-  await until(row, ['Partecipo', '4 posti disponbili']);
+  await until(row, ['Partecipo', '4 posti disponibili']);
   expect(await memosAbout(club, ride)).toBe('EPT');
 
   await openTab(0);

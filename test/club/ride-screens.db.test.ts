@@ -163,7 +163,7 @@ test('a ride comes into the catalogue, is changed, serves an event, and can not 
 
   await user.press(detail.btnDelete);
   await user.answer(1);
-  expect(await user.answer(0)).toBe("Non è stato possibile eliminare l'evento");
+  expect(await user.answer(0)).toBe('Non è stato possibile eliminare il giro');
   expect([detail.Title.innerText, detail.dmGiro.document!.deleted]).toEqual(['Lago', false]);
   user.app.main.pop(2);
 }, 30_000);

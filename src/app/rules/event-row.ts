@@ -25,5 +25,5 @@ export function eventRow(
   const join = joined ? 'joined' : 'free';
   if (!PostiDisponibili) return { join, places: '' };
   const left = PostiDisponibili - participants;
-  return { join: fullHidesJoin && left <= 0 ? 'hidden' : join, places: `${left} posti disponbili` };
+  return { join: fullHidesJoin && left <= 0 ? 'hidden' : join, places: `${left} posti disponibili` };
 }

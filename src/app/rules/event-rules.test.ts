@@ -84,7 +84,7 @@ test('the address of a meal is asked for only when there is one', () => {
 
 const late = 'troppo tardi';
 test.each([
-  ['', '', '', "Non partecipi ne all'evento ne al terzo tempo"],
+  ['', '', '', "Non partecipi né all'evento né al terzo tempo"],
   ['ride', '', '', 'join'],
   ['ride meal', 'ride', '', 'join'],
   ['ride meal', '', late, late],

@@ -14,7 +14,7 @@ export type JoinPlan = { refusal: string } | { steps: JoinStep[] };
  * @param mealRefusal why the meal can't be booked any more, if so
  */
 export function planJoin(wish: Places, held: Places, mealRefusal: string): JoinPlan {
-  if (!wish.ride && !wish.meal) return { refusal: "Non partecipi ne all'evento ne al terzo tempo" };
+  if (!wish.ride && !wish.meal) return { refusal: "Non partecipi né all'evento né al terzo tempo" };
   const keepsMeal = wish.ride && held.meal; // whoever joins the ride late keeps the place at the table
   if (wish.meal && !keepsMeal && mealRefusal) return { refusal: mealRefusal };
   if (wish.ride) return { steps: ['join'] };

@@ -29,7 +29,7 @@ interface ItemTexts {
 /** The club orders items once enough is booked, or hands out what lies ready. */
 export const itemTexts: Readonly<Record<string, ItemTexts | undefined>> = {
   [vltStatoMerchand.Prenotabile]: {
-    info: "In questa sezione trovate i Gadget che ordineremo al raggiungimento della quantità minima necessaria per effettuare l'acquisto.I tempi saranno dettati quindi dalle Vostre prenotazioni.",
+    info: "In questa sezione trovate i Gadget che ordineremo al raggiungimento della quantità minima necessaria per effettuare l'acquisto. I tempi saranno dettati quindi dalle Vostre prenotazioni.",
     pieces: 'Quantità Minima',
     free: 'Mancano ancora',
     left: (count) => `mancano ${count} prenotazioni`,

@@ -117,7 +117,7 @@ export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeo
   }
   /** The new event begins without a day and without participants. What was typed before goes with it. */
   *duplica(): Waiting<void> {
-    if (!(yield* question(this.app, 'Vuoi duplicare questo evento?', 'Si'))) return;
+    if (!(yield* question(this.app, 'Vuoi duplicare questo evento?', 'Sì'))) return;
     const source = this.event;
     const copy = source.duplicate(0);
     source.restoreOriginal();

@@ -21,7 +21,7 @@ export const tree = [
         field('NumeroResidenza', 'fldNumeroResidenza', 'Nr.', {}),
         field('Telefono', 'fldTelefono', 'Telefono', {}),
         field('Email', 'fldEmail', 'Email', {}),
-        field('CodiceFiscale', 'fldCodiceFiscale', 'CodiceFiscale', { maxLength: 16 }),
+        field('CodiceFiscale', 'fldCodiceFiscale', 'Codice fiscale', { maxLength: 16 }),
         field('Professione', 'fldProfessione', 'Professione', {}),
       ],
     },

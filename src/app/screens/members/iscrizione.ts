@@ -70,7 +70,7 @@ export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tr
       const next = "E' ora necessario firmare i documenti presso le nostre aree.";
       yield* notice(app, `L'iscrizione è stata registrata correttamente! ${next}`, 'Ok');
       this.pop();
-    } else yield* notice(app, "Ops..c'è stato un errore nel salvataggio!", 'Ok');
+    } else yield* notice(app, "Ops... c'è stato un errore nel salvataggio!", 'Ok');
   }
   *apriStatuto(): Waiting<void> {
     yield* this.app.open(settings.statuteUrl, '_blank');

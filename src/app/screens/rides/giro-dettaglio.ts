@@ -68,7 +68,7 @@ export class GiroDettaglio extends clubScreen(tree) implements HandlersOf<typeof
     const { app, giro } = this;
     if (!(yield* question(app, `Eliminare il giro ${encodeMarkup(giro.Titolo)} ?`))) return;
     // Meanwhile the screen goes on showing the ride.
-    if (yield* deleteOrTell(app, giro.clone(), "Non è stato possibile eliminare l'evento")) this.pop();
+    if (yield* deleteOrTell(app, giro.clone(), 'Non è stato possibile eliminare il giro')) this.pop();
   }
 }
 publish('GiroDettaglio', GiroDettaglio);

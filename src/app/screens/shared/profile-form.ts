@@ -53,7 +53,7 @@ const notification = <const I extends string>(name: I, title: string, text: stri
 
 export const notifications = [
   heading('DividerNotifiche', 'Ricevi NOTIFICHE per'),
-  notification('NotificaEventi', 'Eventi', 'Nuovi eventI, eventi annullati ed eventi conclusi'),
+  notification('NotificaEventi', 'Eventi', 'Nuovi eventi, eventi annullati ed eventi conclusi'),
   notification('NotificaUtenti', 'Utenti', 'Registrazione nuovi utenti'),
   notification('NotificaMercha', 'Merchandising', 'Nuovi gadgets'),
   notification('NotificaPartecipa', 'Partecipazioni', 'Partecipazioni agli eventi'),

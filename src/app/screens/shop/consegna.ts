@@ -139,7 +139,7 @@ export class Consegna extends clubScreen(tree) implements HandlersOf<typeof tree
   }
 
   *conferma(): Waiting<void> {
-    if (yield* question(this.app, 'Conferma la consegna segli articoli selezionati?'))
+    if (yield* question(this.app, 'Conferma la consegna degli articoli selezionati?'))
       yield* this.setRitirato();
   }
   *setRitirato(): Waiting<void> {

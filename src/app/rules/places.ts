@@ -35,3 +35,6 @@ export function placeValues(kind: PlaceKind, { text, point }: Place): Record<str
 
 /** Stands for a place that has no name. */
 export const pointText = ({ lat, lng }: Point): string => `${lat.toFixed(5)}, ${lng.toFixed(5)}`;
+
+/** What people call the place, if anything. */
+export const nameOf = ({ text, point }: Place): string => (point && text === pointText(point) ? '' : text);

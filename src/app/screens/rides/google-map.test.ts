@@ -127,3 +127,23 @@ test('without a search service a place gets its name and its point one by one', 
   expect(asked).toEqual([]);
   expect(stored()).toEqual(['Malga', 45, 9]);
 });
+
+test('a place that gets another name without a search is said to have the old pin, until that is moved', async () => {
+  ride = { LuogoRitrovo: 'Lido', LatitudineRitrovo: 45, LongitudineRitrovo: 9 };
+  await open();
+  await type('M');
+  const failure = { location: 'getPlacePredictions', name: 'NoService', message: '' };
+  await client.send({ obj: screen.Gmap.id, id: 'onError', content: failure });
+  await answer('');
+  const isSaid = (): boolean =>
+    screen.Avviso.innerText.startsWith('Il segnaposto è ancora al luogo di prima');
+  const said = [isSaid()];
+  for (const name of ['Malga', 'Lido', 'Malga']) {
+    await choose(name);
+    said.push(isSaid());
+  }
+  await tap(46);
+  said.push(isSaid());
+  expect(said).toEqual([false, true, false, true, false]);
+  expect(stored()).toEqual(['Malga', 46, 9]);
+});

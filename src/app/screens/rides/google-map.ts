@@ -5,7 +5,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import type { Evento } from '../../documents/evento.ts';
 import type { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
-import { placeIn, placeValues, type Place, type PlaceKind } from '../../rules/places.ts';
+import { nameOf, placeIn, placeValues, type Place, type PlaceKind } from '../../rules/places.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
@@ -43,6 +43,7 @@ const shownPoint = 'last';
 
 const withoutSearch =
   'La ricerca non è disponibile: scrivi il nome del luogo e tocca la mappa dove si trova.';
+const oldPin = 'Il segnaposto è ancora al luogo di prima: tocca la mappa se il luogo è cambiato.';
 
 /**
  * Here staff choose a place of an event or ride, by its address or on the map. It goes into the document at once; whoever has
@@ -56,11 +57,14 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
   /** What is shown or looked for. */
   declare Indirizzo: string;
   declare search: PlaceSearch;
+  /** The name of the place that the pin stands for; empty once somebody has moved it. */
+  declare pinnedName: string;
 
   override *onLoad({ classe, tipo }: Routes['GoogleMap']): Waiting<void> {
     Object.assign(this, { Documento: classe, TipoGmap: tipo, search: withService });
     const { text, point } = this.place;
     this.Indirizzo = this.AutoComplete.filter = text;
+    this.pinnedName = point ? nameOf(this.place) : '';
     if (point) this.showPoint(point);
     else yield* this.getLuogo();
   }
@@ -89,12 +93,13 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     const { Gmap, Indirizzo: text } = this;
     if (!text) return;
     const isNewest = this.newest('place');
-    this.beginAnew();
+    this.advise();
     const found = yield* this.find((search) => search.byWords(Gmap, text, this.place));
     if (!isNewest()) return;
     if (found) {
       this.place = found;
       if (found.point) this.showPoint(found.point);
+      this.advise();
     } else if (!this.Avviso.visible)
       say(this, 'Indirizzo non trovato: prova con altre parole o tocca la mappa.');
   }
@@ -112,7 +117,7 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     const { app, AutoComplete, Gmap } = this;
     const isNewest = this.newest('suggestions');
     const text = AutoComplete.filter.trim();
-    this.beginAnew();
+    this.advise();
     const places = text ? yield* this.find((search) => search.offers(Gmap, text)) : [];
     if (isNewest()) AutoComplete.list = CVDB.Utils.getAddressList(app, places);
   }
@@ -128,7 +133,8 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
   private *choosePoint(point: Point): Waiting<void> {
     const isNewest = this.newest('place');
     this.mark(point);
-    this.beginAnew();
+    this.pinnedName = '';
+    this.advise();
     const found = yield* this.find((search) => search.byPoint(this.Gmap, point, this.place));
     if (!isNewest()) return;
     if (found) {
@@ -137,13 +143,16 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     } else if (!this.Avviso.visible) say(this, 'Qui non c’è nessun indirizzo: tocca un altro punto.');
   }
 
-  /** What was said of the last attempt does not hold for the next one. */
-  private beginAnew(): void {
-    if (this.search !== byHand) say(this, '');
+  /** Takes away what was said of the last attempt. Without a search, people have to know what is left to do. */
+  private advise(): void {
+    const isElsewhere = this.pinnedName && this.pinnedName !== this.place.text;
+    const byHandText = isElsewhere ? oldPin : withoutSearch;
+    say(this, this.search === byHand ? byHandText : '');
   }
   segnala(failure: MapFailure): void {
     if (isWithoutService(failure)) this.search = byHand;
-    say(this, this.search === byHand ? withoutSearch : failureText(failure));
+    if (this.search === byHand) this.advise();
+    else say(this, failureText(failure));
   }
 }
 publish('GoogleMap', GoogleMap);

@@ -1,6 +1,6 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { GmapOperations, Point } from '../../../shared/widgets/wrappers/gmap.ts';
-import { pointText, type Place } from '../../rules/places.ts';
+import { nameOf, pointText, type Place } from '../../rules/places.ts';
 
 type Map = Pick<GmapOperations, 'geocodeLocation' | 'getPlacePredictions'>;
 
@@ -33,10 +33,7 @@ export const byHand: PlaceSearch = {
   offers: (_map, description) => known([{ description }]),
   byWords: (_map, text, { point }) => known({ text, point }),
   /** The figures of a point don't hold for another one. */
-  byPoint(_map, point, { text, point: old }) {
-    const isNamed = text && !(old && text === pointText(old));
-    return known({ text: isNamed ? text : pointText(point), point });
-  },
+  byPoint: (_map, point, current) => known({ text: nameOf(current) || pointText(point), point }),
 };
 
 function* known<T>(answer: T): Waiting<T> {

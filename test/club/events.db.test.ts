@@ -3,6 +3,8 @@ import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import { loadParticipants } from '../../src/app/services/participants.ts';
+import type { ClubSession } from '../../src/app/session.ts';
+import { upcomingEvents } from '../../src/app/screens/shared/upcoming-events.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, usePeople } from './people.ts';
@@ -132,4 +134,26 @@ test('an event stays in the lists when whoever made it has left the club', async
   const [event] = (await outcome(CVDB.Evento.loadCollection(ada.app!, { Codice }))).getLoopCollection();
   expect(event).toMatchObject({ Titolo: 'Giro del lago', NomeCompleto: undefined, NumeroTT: 0 });
   await expect(outcome(event!.setNomeCompleto())).rejects.toThrow();
+});
+
+test('the events of a day come by the hour of meeting, whenever that was typed, and always in the same order', async () => {
+  const ada = await logIn('ada');
+  const day = new Date('2031-01-20T00:00+01:00');
+  const plans: [title: string, hour: string | null, DaData?: Date][] = [
+    ['last', null, new Date('2031-01-21T00:00+01:00')],
+    ['evening', '2030-07-01T18:00+02:00'],
+    ['noon', '2030-12-30T12:00+01:00'],
+    ['morning', '2031-01-19T09:00+01:00'],
+    ['as early', '2030-08-02T09:00+02:00'],
+  ];
+  const codes: Record<string, string> = {};
+  for (const [Titolo, hour, DaData = day] of plans) {
+    const more = { DaData, OraRitrovo: hour ? new Date(hour) : null, Location: 'A' as const };
+    codes[Titolo] = (await announce(ada.app!, ada, { ...more, Titolo, InviaNotifica: false })).Codice;
+  }
+  const early = ['morning', 'as early'].toSorted((one, other) => (codes[one]! < codes[other]! ? -1 : 1));
+  for (const app of [ada.app!, phoneOf(ada.app!)]) {
+    const shown = await outcome(upcomingEvents(app as ClubSession, { Location: 'A' }));
+    expect(shown.uiRows.map((event) => event?.Titolo)).toEqual([...early, 'noon', 'evening', 'last']);
+  }
 });

@@ -67,7 +67,7 @@ export const getCollGiri = (app: Session, codice: string): Waiting<Collection<Ev
       equals(column('Tipo', 'Partecipanti'), parameter(vltTipoPartecipante.Evento)),
       equals(column('Stato', 'Eventi'), parameter(vltStatoEventi.Effettuato)),
     ],
-    order: [{ ...column('DaData', 'Eventi'), order: 'd' }],
+    order: ['DaData', 'OraRitrovo', 'Codice'].map((name) => ({ ...column(name, 'Eventi'), order: 'd' })),
   });
 
 export const contatoreNewsNonLette = (app: Session, member: string): Waiting<Collection<News>> => {

@@ -3,8 +3,9 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { publish } from '../runtime/namespace.ts';
 import { takeEvent } from '../ui/events.ts';
 import { later } from '../runtime/element/owned.ts';
+import { noteMissing } from '../ui/missing-picture.ts';
 import { reachClicks } from '../ui/reach.ts';
-import { report, reportFault } from '../ui/report.ts';
+import { report } from '../ui/report.ts';
 import { awaitLoad, hasLoadAnimation, playLoad, prepareLoad } from './load-animation.ts';
 
 /** What comes sooner, from the page's cache, shows without an animation. Milliseconds. */
@@ -19,9 +20,7 @@ export class Image extends Element {
   override build(definition: WidgetDefinition): void {
     const node = document.createElement('img');
     node.alt = ''; // without a text it is an ornament
-    node.addEventListener('error', () => {
-      if (node.src) reportFault(this, `An image did not load: ${node.src.slice(0, 200)}`);
-    });
+    noteMissing(this, node);
     this.create(node, definition);
   }
 

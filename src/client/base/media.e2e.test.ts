@@ -87,14 +87,18 @@ describeInChromium('images, frames and videos', () => {
     expect(seen).toEqual(['1', '0', 1, '1', loaded, 5, '1']);
   });
 
-  test('an image that does not load is noted, and what stands for it shows', async () => {
+  test('an image that does not load is noted, and what stands for it shows until another one loads', async () => {
     const seen = await page.evaluate(async (animations) => {
-      const src = 'missing.svg';
+      const [src, missing] = ['missing.svg', '[data-missing]'];
       screenServer.open({ id: 'a', class: 'Image', src, animations }, { id: 'b', class: 'Span' });
       await untilTrue(() => screenServer.received.length && !nodeOf('a').getAnimations().length);
-      return [told(), getComputedStyle(nodeOf('a')).opacity, nodeOf('b').isConnected];
+      const image = nodeOf<HTMLImageElement>('a');
+      const seen = [told(), getComputedStyle(image).opacity, nodeOf('b').isConnected, image.matches(missing)];
+      screenServer.send({ obj: 'a', id: 'updateElement', cnt: { src: 'there.svg' } });
+      await new Promise((done) => image.addEventListener('load', done));
+      return [...seen, image.matches(missing)];
     }, fade);
-    expect(seen).toEqual([['onUpdateElementError'], '1', true]);
+    expect(seen).toEqual([['onUpdateElementError'], '1', true, true, false]);
   });
 
   test('a frame fades in at each address, but runs none', async () => {

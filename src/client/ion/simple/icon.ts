@@ -3,7 +3,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/
 import { abs } from '../../runtime/addresses.ts';
 import { publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
-import { reportFault } from '../../ui/report.ts';
+import { noteMissing } from '../../ui/missing-picture.ts';
 import { getIconClass } from '../icons.ts';
 import { isWidget } from '../../ui/is-widget.ts';
 import { joined, kept, styling } from '../kept.ts';
@@ -52,10 +52,7 @@ class Picture extends Element {
   protected buildFrame(tag: string, definition: WidgetDefinition): void {
     this.image = make('img');
     this.image.alt = '';
-    this.image.addEventListener('error', () => {
-      const { src } = this.image;
-      if (src) reportFault(this, `A picture did not load: ${src.slice(0, 200)}`);
-    });
+    noteMissing(this, this.image);
     this.create(make(tag, '', this.image), definition);
   }
   override updateElement(set: PropertySet): void {

@@ -19,9 +19,8 @@ describeInChromium('pictures from a desktop browser', () => {
   async function choose(place: Locator): Promise<void> {
     const page = place.page();
     await press(place);
+    const chooser = page.waitForEvent('filechooser'); // no other press is needed
     await press(shown(page, 'Galleria'));
-    const chooser = page.waitForEvent('filechooser');
-    await page.locator('#getPicture-dropzone').click();
     const picture = { name: 'bici.png', mimeType: 'image/png', buffer: await page.screenshot() };
     await (await chooser).setFiles(picture);
   }

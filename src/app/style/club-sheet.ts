@@ -211,6 +211,16 @@ ion-tabbar .has-icon .tab-badge {
   pointer-events: none;
 }
 
+/* Where browsers take or choose a picture */
+#getPicture-overlay {
+  --back: $darksoft;
+  --letters: #fff;
+  --faint: $vibrant;
+  --focus: $primary;
+  --cancel: $dark;
+  --confirm: $primary;
+}
+
 /* Rows and fields */
 
 .item {

@@ -30,6 +30,8 @@ export class PicturePopup {
     this.overlay.addEventListener('close', () => this.closePopup()); // the keyboard and phones close it, too
     document.body.append(this.overlay);
     this.overlay.showModal();
+    // As long as the press that led here counts, the browser asks for the file at once. Otherwise nothing happens.
+    this.overlay.querySelector('input')?.click();
   }
 
   private drawCamera(request: EmulatorRequest, cancel: HTMLElement): HTMLElement[] {

@@ -99,6 +99,39 @@ describeInChromium('the club in a browser', () => {
     expect(faults).toEqual([]);
   });
 
+  test('letters that a phone enlarges leave titles, tabs and the days of events whole', async () => {
+    const iPhone =
+      'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148';
+    const small = {
+      viewport: { width: 320, height: 640 },
+      isMobile: true,
+      hasTouch: true,
+      userAgent: iPhone,
+    };
+    const page = await visit(small);
+    await page.addStyleTag({ content: 'html, body { text-size-adjust: 130% !important }' });
+    await logIn(page, club.member);
+    /** Texts in more than one line, or cut. */
+    const torn = (...places: string[]): Promise<(string | null)[]> =>
+      page.locator(places.join()).evaluateAll((nodes) =>
+        nodes
+          .filter((node) => {
+            const text = document.createRange();
+            text.selectNodeContents(node);
+            return text.getClientRects().length !== 1 || node.scrollWidth > node.clientWidth;
+          })
+          .map(({ textContent }) => textContent),
+      );
+    await press(shown(page, 'Quarzeno'));
+    const event = shown(page, 'Lago di Quarzeno');
+    await event.waitFor();
+    expect(await torn('.tab-button-text:visible', '.storia-data:visible > *')).toEqual([]);
+    await press(event);
+    await shown(page, 'Dettaglio evento').waitFor();
+    expect(await torn('.toolbar-title:visible')).toEqual([]);
+    expect(faults).toEqual([]);
+  });
+
   test("a phone's photo gets the name that the phone has given it, once", async () => {
     const name = `${crypto.randomUUID()}.jpg`;
     const photo = [0xff, 0xd8, 0xff, 0xe0, 1, 2, 3];

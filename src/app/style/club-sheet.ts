@@ -154,13 +154,33 @@ ion-tabs > ion-tabbar::before {
 }
 .toolbar-title {
   font-weight: 600;
+  line-height: 1.2;
+  white-space: normal;
+  text-wrap: balance;
 }
-@media (max-width: 575px) {
-  .long-title .toolbar-title {
-    font-size: 1.5rem;
-    line-height: 1.2;
-    white-space: normal;
-  }
+#app-ui .toolbar {
+  height: auto;
+}
+/* A title stands in the middle as long as the buttons leave it that place. */
+#app-ui[data-look="ios"] .toolbar:has(ion-title) {
+  display: grid;
+  grid-template-columns: minmax(max-content, 1fr) minmax(0, auto) minmax(max-content, 1fr);
+}
+#app-ui[data-look="ios"] .toolbar > .bar-button {
+  justify-self: start;
+}
+#app-ui[data-look="ios"] .toolbar > .toolbar-content {
+  grid-area: 1 / 2;
+}
+#app-ui[data-look="ios"] .toolbar > ion-buttons {
+  grid-area: 1 / 3;
+  justify-self: end;
+}
+#app-ui[data-look="ios"] .toolbar ion-title {
+  position: static;
+  height: auto;
+  min-height: 0;
+  padding: 0 4px;
 }
 .toolbar[dark] .toolbar-background,
 .menu-inner .toolbar-background {
@@ -178,9 +198,14 @@ ion-tabs[dark] ion-tabbar .tab-button[aria-selected="true"] {
   color: $secondary;
 }
 ion-tabbar .tab-button {
+  flex: 1 1 auto; /* a long name takes room from the short ones */
   min-width: 0;
   padding-right: 0;
   padding-left: 0;
+}
+ion-tabbar .tab-button .tab-button-icon {
+  min-width: 0;
+  height: auto;
 }
 ion-tabbar .tab-button .tab-button-text {
   font-size: min(1.15rem, 3.1vw);
@@ -189,6 +214,41 @@ ion-tabbar .has-icon .tab-badge {
   right: calc(50% - 22px);
 }
 
+/* Where letters are so large that few fit into a line, those of the bars grow less. */
+ion-header,
+ion-tabbar {
+  container-type: inline-size;
+}
+@container (width < 31ch) {
+  .toolbar-title {
+    font-size: 1.6rem;
+  }
+  ion-tabbar .tab-button .tab-button-text {
+    font-size: 2.6vw;
+  }
+}
+
+.toolbar ion-segment {
+  max-width: 700px;
+  margin: 0 auto;
+  padding: 0 10px;
+}
+/* As wide and as high as their letters need. */
+.segment-button,
+.toolbar .segment-button {
+  flex: 1 1 auto;
+  width: auto;
+  max-width: none;
+  height: auto;
+  padding: 0.8rem 4px;
+  line-height: 1.2;
+}
+[data-look="ios"] .toolbar .segment-button {
+  padding: 0.5rem 4px;
+}
+[data-look="md"] .segment-button {
+  padding: 1.3rem 4px;
+}
 [data-look="md"] .segment-button:not(.segment-activated) {
   color: $vibrant;
   opacity: 1;
@@ -229,6 +289,9 @@ ion-tabbar .has-icon .tab-badge {
 }
 .item p {
   color: $vibrant;
+}
+.item ion-label {
+  white-space: normal;
 }
 .item.activated {
   background-color: $darksoft2;
@@ -585,13 +648,18 @@ ${colourRules}
 }
 .storia-data {
   flex: none;
-  width: 56px;
+  width: 5.8ch; /* phones that enlarge letters leave "em" as it is */
   padding-top: 12px;
+  font-size: 1.4rem;
   text-align: right;
+  white-space: nowrap;
 }
 .storia-box {
   flex: 1;
   min-width: 0;
+}
+.storia-box .button {
+  font-size: 1.4rem;
 }
 .storia-img {
   flex: none;

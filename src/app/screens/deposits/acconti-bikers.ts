@@ -76,7 +76,6 @@ export class AccontiBikers extends clubScreen(tree) implements HandlersOf<typeof
 
   override *onLoad({ evento, coll, totale }: Routes['AccontiBikers']): Waiting<void> {
     this.evento = evento;
-    this.IonTitle.addClass('long-title');
     const bikers = coll ?? (yield* CVDB.Utente.loadCollection(this.app));
     this.numBikers = bikers.length;
     this.showTotal(totale ?? 0);

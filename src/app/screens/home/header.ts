@@ -27,7 +27,7 @@ const bar = <const B extends readonly unknown[]>(buttons: B) =>
           },
         ],
       },
-      { class: 'IonButtons', name: 'IonButtons', style: { width: '32px', order: 8 }, children: buttons },
+      { class: 'IonButtons', name: 'IonButtons', style: { minWidth: '32px', order: 8 }, children: buttons },
     ],
   }) as const;
 

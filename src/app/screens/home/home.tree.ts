@@ -63,13 +63,13 @@ const activityTab = {
                 {
                   class: 'IonText',
                   name: 'lblTitoloTipoAttivita',
-                  className: 'text-nowrap color-dark font-weight-600',
+                  className: 'color-dark font-weight-600',
                   style: { fontSize: '14px' },
                 },
                 {
                   class: 'IonText',
                   name: 'txtDescrizioneTipoAttivita',
-                  className: 'text-nowrap color-dark font-small',
+                  className: 'color-dark font-small',
                 },
               ],
             },

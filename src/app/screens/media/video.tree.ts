@@ -71,8 +71,8 @@ export const tree = [
                           name: 'IonLabel',
                           _on: { onClick: 'guarda' },
                           children: [
-                            { class: 'IonText', name: 'Title', type: 'h2', className: 'text-nowrap' },
-                            { class: 'IonText', name: 'NomeAutore', type: 'p', className: 'text-nowrap' },
+                            { class: 'IonText', name: 'Title', type: 'h2' },
+                            { class: 'IonText', name: 'NomeAutore', type: 'p' },
                           ],
                         },
                         {

@@ -21,9 +21,9 @@ export const bikeRow = <const T extends string, const P extends string, const H 
         class: 'IonLabel',
         name: 'IonLabel',
         children: [
-          { class: 'IonText', name: 'NomeMtb', type: 'h2', className: 'text-nowrap' },
+          { class: 'IonText', name: 'NomeMtb', type: 'h2' },
           { class: 'IonText', name: 'DataAcquisto', type: 'h3' },
-          { class: 'IonText', name: 'Descrizione', type: 'p' },
+          { class: 'IonText', name: 'Descrizione', type: 'p', className: 'text-nowrap' },
         ],
       },
     ],

@@ -34,7 +34,7 @@ export const tree = [
               {
                 class: 'IonText',
                 name: 'txtFototessera',
-                className: 'margin-0',
+                className: 'margin-0 text-center',
                 style: { opacity: 0.5 },
                 innerText: 'Foto Tessera',
               },

@@ -30,7 +30,7 @@ const card = {
               name: 'txtTitolo',
               type: 'h3',
               className: 'color-dark',
-              style: { margin: '0 0 12px', letterSpacing: '10px' },
+              style: { margin: '0 0 12px', letterSpacing: '5px' },
               innerText: 'MORVISCO CARD',
             },
           ],

@@ -33,7 +33,7 @@ const searchbar = {
 
 /** Where a ride's title and the beginning of its description stand. */
 export const rideTexts = [
-  { class: 'IonText', name: 'Title', type: 'h2', className: 'text-nowrap font-weight-600' },
+  { class: 'IonText', name: 'Title', type: 'h2', className: 'font-weight-600' },
   { class: 'IonText', name: 'Text', textColor: 'vibrant', className: 'text-nowrap' },
 ] as const;
 

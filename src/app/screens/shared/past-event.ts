@@ -12,7 +12,7 @@ export const pastEvent = <const T extends string, const H extends string>(templa
     { src: resources['CVR-Full-color'] },
     handler,
     [],
-    { class: 'IonText', name: 'Autore', className: 'margin-0 font-small text-nowrap' },
+    { class: 'IonText', name: 'Autore', className: 'margin-0 font-small' },
     numberAndPhotos('', 'Bikers'),
   );
 

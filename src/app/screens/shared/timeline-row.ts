@@ -59,7 +59,7 @@ export const timelineRow = <
                 class: 'IonText',
                 name: `TitoloEvento${s}`,
                 type: 'h5',
-                className: 'margin-0 font-weight-600 text-nowrap color-secondary',
+                className: 'margin-0 font-weight-600 color-secondary',
               },
               ...belowTitle,
             ],

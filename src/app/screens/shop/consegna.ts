@@ -36,7 +36,7 @@ const bars = page(
                   class: 'IonLabel',
                   name: 'IonLabel',
                   children: [
-                    { class: 'IonText', name: 'NomeProdotto', type: 'h2', className: 'text-nowrap' },
+                    { class: 'IonText', name: 'NomeProdotto', type: 'h2' },
                     { class: 'IonText', name: 'Prezzo', type: 'p' },
                     { class: 'IonText', name: 'Taglia', type: 'p' },
                   ],

@@ -13,7 +13,7 @@ const tab = <const N extends string, const H extends string, const M extends Pro
 ) => ({ class: 'IonSegmentButton', name, label, ...more, _on: { onClick: handler } }) as const;
 
 const line = <const N extends string>(name: N, type: 'h2' | 'p') =>
-  ({ class: 'IonText', name, type, className: 'text-nowrap' }) as const;
+  ({ class: 'IonText', name, type }) as const;
 
 const picture = <const N extends string>(name: N) =>
   ({ class: 'IonThumbnail', name, itemSide: 'left' }) as const;

@@ -12,7 +12,13 @@ import { column, page } from '../shared/page.ts';
 
 /** These stand in columns, as long as they are short. */
 const cell = <const N extends string>(name: N, minWidth: string) =>
-  ({ class: 'IonText', name, type: 'p', className: 'margin-0', style: { minWidth } }) as const;
+  ({
+    class: 'IonText',
+    name,
+    type: 'p',
+    className: 'margin-0',
+    style: { minWidth, paddingRight: '8px' },
+  }) as const;
 
 const tree = [
   page('IonNavBar', '', [
@@ -29,7 +35,7 @@ const tree = [
                 class: 'IonLabel',
                 name: 'IonLabel',
                 children: [
-                  { class: 'IonText', name: 'Nome', type: 'h2', className: 'text-nowrap' },
+                  { class: 'IonText', name: 'Nome', type: 'h2' },
                   {
                     class: 'Container',
                     name: 'cntDati',
@@ -39,8 +45,7 @@ const tree = [
                         class: 'IonText',
                         name: 'txtNickName',
                         type: 'p',
-                        className: 'text-nowrap',
-                        style: { width: '100px', paddingRight: '8px' },
+                        style: { minWidth: '100px', paddingRight: '8px' },
                       },
                       { class: 'IonText', name: 'txtTagliaUser', type: 'p' },
                     ],

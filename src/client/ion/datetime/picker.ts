@@ -77,7 +77,7 @@ export function openPicker(field: Element, options: PickerOptions): Overlay {
       new WheelView({
         name: nameOf(column.name),
         texts: column.options.map(({ text }) => text),
-        minWidth: `${widths[at]}px`,
+        minWidth: `max(${widths[at]}px, ${widths[at]! / 10}ch)`, // phones may enlarge the letters
         onChange() {
           parts = turn(column, wheels[at]!.position, parts);
           show(150);

@@ -5,11 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { freePort } from './ports.ts';
-
-const onPath = (program: string): string | undefined =>
-  [...(process.env['PATH'] ?? '').split(path.delimiter), '/usr/sbin']
-    .map((folder) => path.join(folder, program))
-    .find((file) => fs.existsSync(file));
+import { findProgram } from './programs.ts';
 
 export interface MariaDB {
   readonly url: string;
@@ -18,10 +14,14 @@ export interface MariaDB {
 
 /** Starts an empty MariaDB that keeps nothing, so it never waits for the disk; nothing when none is installed. */
 export async function startMariaDB(): Promise<MariaDB | undefined> {
-  const [install, server] = [onPath('mariadb-install-db'), onPath('mariadbd')];
+  const [install, server] = [findProgram('mariadb-install-db'), findProgram('mariadbd')];
   if (!install || !server) return undefined;
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'club-mariadb-'));
-  const data = [`--datadir=${path.join(dir, 'data')}`, `--user=${os.userInfo().username}`];
+  const data = [
+    `--datadir=${path.join(dir, 'data')}`,
+    `--tmpdir=${dir}`, // a server that starts removes the temporary tables of others from a shared one
+    `--user=${os.userInfo().username}`,
+  ];
   await promisify(execFile)(install, [
     '--no-defaults',
     '--auth-root-authentication-method=normal',

@@ -33,7 +33,7 @@ test('what a killed process has traced can be read after the next start', async 
   killed.send(say('onStart', 'anna'));
   killed.send(say('forbidden'));
   const file = path.join(root, 'files/private/log/dtt_traced.json');
-  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toMatch(/,$/), 10_000);
+  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toMatch(/,$/));
   killed.child.kill('SIGKILL');
   await once(killed.child, 'exit');
 

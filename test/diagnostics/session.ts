@@ -33,7 +33,7 @@ export function recordedSession(name?: string, id = `recorded${recorded.length}`
 }
 
 /** Waits until a check of what is done in the background holds, also on a busy machine. */
-export const eventually = <T>(check: () => T): Promise<T> => vi.waitFor(check, 10_000);
+export const eventually = <T>(check: () => T): Promise<T> => vi.waitFor(check);
 
 /** Makes the test file an app process with a disk of its own, and leaves nothing of it to the next. Gives the app's folder. */
 export function useProcess(): string {

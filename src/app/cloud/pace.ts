@@ -1,26 +1,36 @@
-import type { Waiting } from '../../shared/coroutine.ts';
+import { wait, type Waiting } from '../../shared/coroutine.ts';
 import { lineOf } from '../../shared/line.ts';
+import { after } from '../../shared/timers.ts';
 import type { Session } from '../../server/core/session/session.ts';
 
-/** How often strangers may try something. */
+/**
+ * How often something may be tried. Each try counts for whom it could hurt. Many people may share an address, so its limit lies
+ * far above what an evening at the clubhouse brings: else one of them could keep the others out.
+ */
 interface Limit {
   minutes: number;
-  connection: number;
-  /** Many may sit behind one. */
-  address: number;
-  /** For one member, whoever asks. */
+  /** For one session of a browser or a phone. */
+  connection?: number;
+  address?: number;
+  /** For one member, whoever tries. */
   member?: number;
+  /** Milliseconds that each further try waits; without this it is refused. */
+  pause?: number;
 }
 
 const limits = {
   /** Wrong passwords. */
-  login: { minutes: 10, connection: 20, address: 200 },
+  login: { minutes: 10, connection: 20, address: 200, pause: 5000 },
+  /** Wrong ones for the same member, which may come from anywhere. */
+  guess: { minutes: 10, member: 10, pause: 5000 },
   /** Passwords mailed on request; each replaces the one before. */
-  recovery: { minutes: 60, connection: 5, address: 20, member: 5 },
+  recovery: { minutes: 60, connection: 20, address: 1000, member: 5 },
   /** Questions whether an e-mail is that of a member. */
-  question: { minutes: 10, connection: 20, address: 100 },
+  question: { minutes: 10, connection: 20, address: 5000 },
   /** New members; each gets a mail, and others hear the nickname. */
-  signUp: { minutes: 60, connection: 5, address: 60 },
+  signUp: { minutes: 60, connection: 5, address: 500 },
+  /** What a member's phones write to the log. */
+  log: { minutes: 1, member: 60 },
   /** Pictures from phones; each comes on a connection of its own. */
   photo: { minutes: 60, connection: 1, address: 60 },
   /** Pictures that a member has taken or chosen in a browser. */
@@ -29,51 +39,63 @@ const limits = {
 
 type Limited = keyof typeof limits;
 
-interface Count {
-  tries: number;
-  readonly until: number;
-}
-
-const counts = new Map<string, Count>();
+/** Tries by whose they are; forgotten some time after the first. */
+const counts = new Map<string, { tries: number }>();
 
 function countersOf({ id, device }: Session, what: Limited, member?: string): [key: string, most: number][] {
-  const limit: Limit = limits[what];
-  const counters: [string, number][] = [[`${what} of ${id}`, limit.connection]];
-  if (device.ipAddress) counters.push([`${what} from ${lineOf(device.ipAddress)}`, limit.address]);
-  if (limit.member) counters.push([`${what} for ${member}`, limit.member]);
+  const { connection, address, member: perMember }: Limit = limits[what];
+  const counters: [string, number][] = [];
+  if (connection) counters.push([`${what} of ${id}`, connection]);
+  if (address && device.ipAddress) counters.push([`${what} from ${lineOf(device.ipAddress)}`, address]);
+  if (perMember) counters.push([`${what} for ${member}`, perMember]);
   return counters;
 }
 
-const current = (key: string): Count | undefined => {
-  const count = counts.get(key);
-  return count && count.until > performance.now() ? count : undefined;
-};
-
 export const isTooMuch = (app: Session, what: Limited, member?: string): boolean =>
-  countersOf(app, what, member).some(([key, most]) => (current(key)?.tries ?? 0) >= most);
+  countersOf(app, what, member).some(([key, most]) => (counts.get(key)?.tries ?? 0) >= most);
 
-/** Counts a try, and gives what takes the count back; nothing when it is one too many. */
-export function countTry(app: Session, what: Limited, member?: string): (() => void) | undefined {
-  for (const key of counts.keys()) if (!current(key)) counts.delete(key);
-  if (isTooMuch(app, what, member)) return undefined;
+/** Gives what takes the count back. */
+function count(app: Session, what: Limited, member?: string): () => void {
   const counted = countersOf(app, what, member).map(([key]) => {
-    const count = counts.get(key) ?? {
-      tries: 0,
-      until: performance.now() + limits[what].minutes * 60_000,
-    };
-    count.tries++;
-    counts.set(key, count);
-    return count;
+    const known = counts.get(key) ?? { tries: 0 };
+    if (!counts.has(key)) after(limits[what].minutes * 60_000, () => void counts.delete(key));
+    counts.set(key, known);
+    known.tries++;
+    return known;
   });
   return () => {
-    for (const count of counted) count.tries--;
+    for (const known of counted) known.tries--;
   };
+}
+
+/** Counts a try; false when it is one too many. */
+export function countTry(app: Session, what: Limited, member?: string): boolean {
+  if (isTooMuch(app, what, member)) return false;
+  count(app, what, member);
+  return true;
+}
+
+/** When the last try of a connection that has to wait has its turn. */
+const turns = new WeakMap<Session, number>();
+/** Milliseconds after which nobody waits for an answer any more. */
+const patience = 30_000;
+
+/** Waits for the connection's own turn: nobody stands behind the tries of others. False when that is too far away. */
+function* turn(app: Session, pause: number): Generator<unknown, boolean, any> {
+  const now = performance.now();
+  const next = Math.max(turns.get(app) ?? 0, now) + pause;
+  if (next - now > patience) return false;
+  turns.set(app, next);
+  yield* wait<void>((resume) => void after(next - now, () => resume()));
+  return !app.terminating;
 }
 
 interface Try<T> {
   what: Limited;
   member?: string;
-  /** What comes of a try that is one too many. */
+  /** It has waited for its turn already. */
+  hasWaited?: boolean;
+  /** What comes of a try that is refused. */
   tooMany: () => T;
   /** Whether a result counts; without this each does. */
   counts?: (result: T) => boolean;
@@ -82,14 +104,16 @@ interface Try<T> {
 /** Does the work of a try. It counts from before the work on, as many may come at once, and not when the work fails. */
 export function* limited<T>(
   app: Session,
-  { what, member, tooMany, counts: doesCount = () => true }: Try<T>,
-  work: () => Waiting<T>,
+  { what, member, hasWaited = false, tooMany, counts: doesCount = () => true }: Try<T>,
+  work: (hasWaited: boolean) => Waiting<T>,
 ): Generator<unknown, T, any> {
-  const takeBack = countTry(app, what, member);
-  if (!takeBack) return tooMany();
+  const { pause }: Limit = limits[what];
+  const hasToWait = !hasWaited && isTooMuch(app, what, member);
+  if (hasToWait && !(pause && (yield* turn(app, pause)))) return tooMany();
+  const takeBack = count(app, what, member);
   let isCounted = false;
   try {
-    const result = yield* work();
+    const result = yield* work(hasToWait);
     isCounted = doesCount(result);
     return result;
   } finally {

@@ -13,6 +13,7 @@ export const refusals = {
   emailTaken: "L'indirizzo email è già registrato",
   noPassword: 'Inserire una password',
   tooManySignUps: 'Troppe iscrizioni, riprova più tardi',
+  tooManyRequests: 'Troppe richieste, riprova più tardi',
   noVotesLeft: 'Limite numero voti raggiunto',
 } as const;
 

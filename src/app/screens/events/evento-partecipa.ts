@@ -111,10 +111,12 @@ export class EventoPartecipa extends clubScreen(tree) implements HandlersOf<type
       IDUtente: this.member.Codice,
       Tipo: vltTipoPartecipante.Evento,
     };
-    const place = yield* CVDB.Partecipante.loadByKey(this.app, key);
-    if (!place) return true;
-    place.deleted = true;
-    return yield* place.save();
+    const places = yield* CVDB.Partecipante.loadCollection(this.app, key);
+    for (const place of places.getLoopCollection()) {
+      place.deleted = true;
+      if (!(yield* place.save())) return false;
+    }
+    return true;
   }
 }
 publish('EventoPartecipa', EventoPartecipa);

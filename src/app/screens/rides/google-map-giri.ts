@@ -8,6 +8,7 @@ import type { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { placeIn } from '../../rules/places.ts';
 import { infoWindow, keyOfMarker, markerOf } from '../../rules/ride-marker.ts';
+import { find } from '../../services/find.ts';
 import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
@@ -78,7 +79,7 @@ export class GoogleMapGiri extends clubScreen(tree) implements HandlersOf<typeof
       if (doEv) this.push('EventoDettaglio', { doEv, storia: true });
       return;
     }
-    const giro = yield* CVDB.Giro.loadByKey(this.app, { Codice });
+    const giro = yield* find(CVDB.Giro, this.app, { Codice });
     if (giro) this.push('GiroDettaglio', { giro });
     else say(this, 'Questo giro non c’è più.');
   }

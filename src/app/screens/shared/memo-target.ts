@@ -3,6 +3,7 @@ import type { Bacheca } from '../../documents/bacheca.ts';
 import { CVDB } from '../../documents/registry.ts';
 import type { MemoCode } from '../../rules/memo-types.ts';
 import { webAddress } from '../../rules/web-address.ts';
+import { find } from '../../services/find.ts';
 import { vltTipoNotifica as type } from '../../values/club-lists.ts';
 import type { ClubScreen } from '../screen.ts';
 
@@ -13,37 +14,37 @@ interface TargetOptions {
 type Opening = (screen: ClubScreen, code: string, options?: TargetOptions) => Waiting<void>;
 
 function* member(screen: ClubScreen, Codice: string, options?: TargetOptions): Waiting<void> {
-  const utente = yield* CVDB.Utente.loadByKey(screen.app, { Codice });
+  const utente = yield* find(CVDB.Utente, screen.app, { Codice });
   if (utente) screen.push('ProfiloPubblico', { utente });
   else if (options?.emptyProfile) screen.push('ProfiloPubblico');
 }
 function* event(screen: ClubScreen, Codice: string): Waiting<void> {
-  const doEv = yield* CVDB.Evento.loadByKey(screen.app, { Codice });
+  const doEv = yield* find(CVDB.Evento, screen.app, { Codice });
   if (doEv) screen.push('EventoDettaglio', { doEv });
 }
 function* booking(screen: ClubScreen, Codice: string): Waiting<void> {
-  const prenot = yield* CVDB.Prenotazione.loadByKey(screen.app, { Codice });
+  const prenot = yield* find(CVDB.Prenotazione, screen.app, { Codice });
   if (!prenot) return;
-  const gadget = yield* CVDB.Merchandising.loadByKey(screen.app, { Codice: prenot.IDMerchandising });
+  const gadget = yield* find(CVDB.Merchandising, screen.app, { Codice: prenot.IDMerchandising });
   if (gadget) screen.push('MercandisingDettaglio', { gadget, prenot });
 }
 function* item(screen: ClubScreen, Codice: string): Waiting<void> {
-  const gadget = yield* CVDB.Merchandising.loadByKey(screen.app, { Codice });
+  const gadget = yield* find(CVDB.Merchandising, screen.app, { Codice });
   if (!gadget) return;
   const own = { IDMerchandising: Codice, IDUtente: screen.member.Codice };
   const prenot = yield* CVDB.Prenotazione.loadByKey(screen.app, own);
   screen.push('MercandisingDettaglio', prenot ? { gadget, prenot } : { gadget });
 }
 function* ride(screen: ClubScreen, Codice: string): Waiting<void> {
-  const giro = yield* CVDB.Giro.loadByKey(screen.app, { Codice });
+  const giro = yield* find(CVDB.Giro, screen.app, { Codice });
   if (giro) screen.push('GiroDettaglio', { giro });
 }
 function* newsItem(screen: ClubScreen, Codice: string): Waiting<void> {
-  const news = yield* CVDB.News.loadByKey(screen.app, { Codice });
+  const news = yield* find(CVDB.News, screen.app, { Codice });
   if (news) screen.push('NewsDettaglio', { news });
 }
 function* video(screen: ClubScreen, Codice: string): Waiting<void> {
-  const address = webAddress((yield* CVDB.Video.loadByKey(screen.app, { Codice }))?.LInk);
+  const address = webAddress((yield* find(CVDB.Video, screen.app, { Codice }))?.LInk);
   if (address) yield* screen.app.open(address, '_system');
 }
 

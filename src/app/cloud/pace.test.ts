@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Session } from '../../server/core/session/session.ts';
+import { run, wait, type Waiting } from '../../shared/coroutine.ts';
+import { countTry, limited } from './pace.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.advanceTimersByTime(3_600_000); // nothing counts any more
+  vi.useRealTimers();
+});
+
+let count = 0;
+const connect = (ipAddress: string): Session => ({ id: `${++count}`, device: { ipAddress } }) as never;
+
+const answer = (isRight: boolean) => (): Waiting<boolean> =>
+  wait((resume) => void setTimeout(resume, 1, isRight));
+
+test.each(['login', 'guess'] as const)(
+  'after many wrong passwords (%s) each connection has to pause, and nobody stands behind the tries of others',
+  (what) => {
+    const answered: string[] = [];
+    const enter = (who: string, app: Session, isRight = false): void => {
+      const limit = { what, member: 'ada', tooMany: () => null, counts: (result: unknown) => !result };
+      run(limited<boolean | null>(app, limit, answer(isRight)), (result) =>
+        answered.push(`${who} ${result}`),
+      );
+    };
+    for (let i = 0; i < 200; i++) enter('thief', connect('192.0.2.1'));
+    vi.advanceTimersByTime(6000);
+    const thief = connect('192.0.2.1');
+    answered.length = 0;
+    for (let i = 0; i < 20; i++) enter('thief', thief);
+    enter('ada', connect('192.0.2.1'), true);
+    expect(answered).toEqual(Array.from({ length: 14 }, () => 'thief null')); // nobody waits that long
+    vi.advanceTimersByTime(5100);
+    expect(answered.slice(14)).toEqual(['thief false', 'ada true']);
+    vi.advanceTimersByTime(60_000);
+    expect(answered).toHaveLength(21);
+  },
+);
+
+test('what comes out well does not slow down the next tries', () => {
+  const results: unknown[] = [];
+  const app = connect('192.0.2.1');
+  const limit = { what: 'login', tooMany: () => null, counts: (isRight: unknown) => !isRight } as const;
+  for (let i = 0; i < 30; i++) {
+    run(limited<boolean | null>(app, limit, answer(true)), (result) => results.push(result));
+    vi.advanceTimersByTime(1);
+  }
+  expect(results).toEqual(Array.from({ length: 30 }, () => true));
+});
+
+test('an evening at the clubhouse: one connection asks too much, and those beside it go on', () => {
+  const tries = (app: Session, times: number): number =>
+    Array.from({ length: times }, () => countTry(app, 'question')).filter(Boolean).length;
+  expect(tries(connect('192.0.2.1'), 1000)).toBe(20);
+  for (let i = 0; i < 200; i++) expect(tries(connect('192.0.2.1'), 4)).toBe(4);
+});

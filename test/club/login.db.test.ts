@@ -3,6 +3,7 @@ import { provedCode } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
+import type { Sync } from '../../src/server/sync/channel.ts';
 import { Mailer } from '../../src/server/services/mail/mailer.ts';
 import { outcome } from '../setup/waiting.ts';
 import { phoneOf } from './phone.ts';
@@ -177,4 +178,21 @@ test('the trace learns who is logged in, and nothing that opens an account', asy
   const text = JSON.stringify(traced);
   expect(text).toContain('Nora');
   expect(text).not.toMatch(/segreto|.{22}==:.{43}=/);
+});
+
+test('the log is for the phones of members, and they write only so much', async () => {
+  const rita = await signUp('Rita');
+  const phone = phoneOf(club.open());
+  await callAgain(phone).catch(() => {}); // it has its link now
+  const console = vi.spyOn(globalThis.console, 'log').mockImplementation(() => {});
+  const write = async (): Promise<number> => {
+    for (let i = 0; i < 100; i++) (phone.sync as Sync).log.log('Ciao');
+    await callAgain(phone).catch(() => {});
+    return console.mock.calls.filter((line) => line.includes('Ciao')).length;
+  };
+  expect(await write()).toBe(0);
+  await logIn(phone, rita);
+  const lines = await write();
+  expect([lines > 50, lines <= 60]).toEqual([true, true]);
+  console.mockRestore();
 });

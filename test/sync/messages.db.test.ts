@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Sync } from '../../src/server/sync/channel.ts';
+import { phoneGate } from '../../src/server/sync/phone-gate.ts';
 import { outcome } from '../setup/waiting.ts';
 import { wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
@@ -41,6 +42,18 @@ test('a stored message reaches everybody once, also a phone that was away; its s
   two.cut();
   await outcome((world.cloud.sync as Sync).sendMessage({ ttl: 3600, topics: '*', body: 'next' }));
   await expect.poll(() => atTwo).toEqual(['kept', 'next']);
+});
+
+test('what the gate refuses is not stored and reaches nobody, and the phone is rid of it', async () => {
+  const phone = await world.phone('refused');
+  await inStep(phone);
+  const cloud = world.cloud.sync as Sync;
+  const [heard, before] = [heardBy(world.cloud), await outcome(cloud.storedMessageCount(''))];
+  const hears = vi.spyOn(phoneGate, 'hears').mockImplementation((_, what) => what !== '');
+  for (const ttl of [3600, undefined]) await outcome(phone.sync.sendMessage({ ttl, topics: '*', body: 'x' }));
+  await expect.poll(() => stored(phone)).toBe(0);
+  expect([heard, await outcome(cloud.storedMessageCount(''))]).toEqual([[], before]);
+  hears.mockRestore();
 });
 
 test('an app may do itself what the channel does with an envelope, or when the link is gone', async () => {

@@ -4,6 +4,7 @@ import type { SyncConnectOutcome, SyncConnectParams } from '../../shared/wire/sy
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
 import type { Sync } from './channel.ts';
+import { mostTold } from './phone-gate.ts';
 
 /** What happens to the connection, told to the channel's own hooks and then to each plugin, one after the other. */
 
@@ -50,8 +51,11 @@ export function disconnected(sync: Sync): void {
   for (const plugin of sync.plugins) plugin.fireOnDisconnect();
   if (sync.performanceLogEnabled) {
     if (sync.isClientProxy()) app.analytics.logSyncPerformance(perfLog.log);
-    else if (perfLog.log['hasErrors'])
-      log('WARN', "Synchronization's session ended with errors", 'Sync.fireOnDisconnect', perfLog.log);
+    else if (perfLog.log['hasErrors']) {
+      const text = JSON.stringify(perfLog.log);
+      const data = text.length > mostTold ? { beginning: text.slice(0, mostTold) } : perfLog.log;
+      log('WARN', "Synchronization's session ended with errors", 'Sync.fireOnDisconnect', data);
+    }
   }
   for (const answer of sync.disconnectCallbacks.splice(0)) answer();
 }

@@ -38,8 +38,9 @@ export function receive(sync: Sync, envelope: SyncEnvelope): void {
   const { cnt } = envelope;
   const content = readSyncContent(cnt);
   if (!content) {
+    if (!phoneGate.hears(sync.app, 'log')) return;
     const kind = String(cnt.id).slice(0, 20);
-    return log('WARN', `A message of the link can't be read: ${kind}`, 'Sync.onProxyMessage');
+    return log('WARN', "A message of the link can't be read", 'Sync.onProxyMessage', { kind });
   }
   (sync as Takers)[takers[content.id]]({ ...envelope, cnt: { ...cnt, ...content } });
 }

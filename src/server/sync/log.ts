@@ -1,12 +1,28 @@
+import { isRecord } from '../../shared/record.ts';
 import { valueList } from '../../shared/value-list.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { publish } from '../core/namespace.ts';
 import type { Sync } from './channel.ts';
+import { mostTold } from './phone-gate.ts';
 import { SyncPlugin } from './plugin.ts';
-import { deserializeObject, serializeObject } from './transport.ts';
+import { serializeObject } from './transport.ts';
 
 const messageTypes = valueList({ log: 'log', warn: 'warn', error: 'error' });
 type LineType = 'log' | 'warn' | 'error';
+
+/** With breaks in a text, a phone could write lines that look like the app's own. */
+const onOneLine = (text: string): string =>
+  text.replace(/\p{Cc}/gu, (character) => JSON.stringify(character).slice(1, -1));
+
+/** Dates stay dates. All else is text: the console would show a document with all that belongs to it. */
+function valuesOf(args: readonly unknown[]): unknown[] {
+  const text = JSON.stringify(args);
+  if (text.length > mostTold) return [text.slice(0, mostTold)];
+  return args.map((arg) => {
+    if (isRecord(arg) && arg['type'] === 'dt') return new Date(String(arg['data']));
+    return typeof arg === 'string' ? onOneLine(arg) : JSON.stringify(arg);
+  });
+}
 
 /** Lines that a phone has the cloud write. */
 export class SyncLog extends SyncPlugin {
@@ -37,8 +53,7 @@ export class SyncLog extends SyncPlugin {
   }
   onClientMessage({ type, args }: SyncMessage): void {
     if (!messageTypes.decodeValue(type) || !Array.isArray(args)) return;
-    const values = args.map((value) => deserializeObject(this.app, value));
-    console[type as LineType]({ tag: 'dtt', app: this.app }, ...values);
+    console[type as LineType]({ tag: 'dtt', app: this.app }, ...valuesOf(args));
   }
 }
 publish('SyncLog', SyncLog);

@@ -10,6 +10,7 @@ import { Single } from '../database/connection/single.ts';
 import * as catchUp from './catch-up.ts';
 import type { Sync } from './channel.ts';
 import { ask } from './events.ts';
+import { phoneGate } from './phone-gate.ts';
 import { topicsMatches } from './topics.ts';
 
 /** The way of a message: from where it is made over the link and the host to each session that it concerns. */
@@ -77,6 +78,9 @@ export function sendToProxy(sync: Sync, message: SyncMessage): void {
 
 export function receive(sync: Sync, given: SyncMessage): void {
   const message = { ...given, fromProxy: true };
+  // The phone would send for ever what is never confirmed.
+  if (sync.isServer && !phoneGate.hears(sync.app, sync.pluginOf(message)?.id ?? ''))
+    return confirm(sync, message);
   if (message.ttl) sync.perfLog.diffMessage(message.class ?? '', 'Received');
   if (message.ttl && sync.isServer) {
     sync.arrived.push(message);

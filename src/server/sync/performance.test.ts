@@ -18,6 +18,7 @@ test.each<[string, Entries, Entries, Entries]>([
 function cloudEnd(): Sync {
   const sync = {
     performanceLogEnabled: true,
+    isServer: true,
     isClientProxy: () => false,
     sendToProxy: vi.fn(),
     lastMessageSent: new Map(),
@@ -45,4 +46,13 @@ test('whatever a phone enters, the cloud goes on with its log', () => {
     full: [{ classes: { 'Sport.Team': { startTS } } }],
     diff: { server: { error: { message: 'late' } } },
   });
+});
+
+test('a phone does not fill the cloud with what it enters', () => {
+  const sync = cloudEnd();
+  const enter = (name: string, length: number): void =>
+    receivePerformance(sync, [{ delta: { [name]: 'x'.repeat(length) }, options: {} }]);
+  enter('large', 4_000_000);
+  for (let i = 0; i < 100; i++) enter(`more ${i}`, 1000);
+  expect(JSON.stringify(sync.perfLog.log).length).toBeLessThan(20_000);
 });

@@ -2,6 +2,7 @@ import { isRecord } from '../../shared/record.ts';
 import type { PerformanceUpdate, SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import { Alarm } from './alarm.ts';
 import type { Sync } from './channel.ts';
+import { phoneGate } from './phone-gate.ts';
 import { serializeError } from './transport.ts';
 
 /** What happened on one connection, and how long it took. Both ends tell each other what they enter. */
@@ -23,6 +24,9 @@ export interface UpdateOptions {
 /** Deeper entries, and names like these, come only from somebody who means harm. */
 const deepest = 8;
 const isForbidden = (name: string): boolean => name === '__proto__';
+
+/** Characters that the cloud's log of a connection may have with what the phone tells. */
+const longest = 20_000;
 
 /** A part of the log; made anew when the other end has put something else there. */
 export const inner = (owner: Entries, name: string): Entries =>
@@ -164,6 +168,10 @@ export class PerformanceLog {
 /** Enters what the other end tells. */
 export function receivePerformance(sync: Sync, updates: readonly PerformanceUpdate[]): void {
   if (!sync.performanceLogEnabled) return;
+  if (sync.isServer) {
+    if (!phoneGate.hears(sync.app, 'perfLog')) return;
+    if (JSON.stringify([sync.perfLog.log, updates]).length > longest) return;
+  }
   for (const { delta, options } of updates) {
     const { send: _, ...told } = options as UpdateOptions;
     const { handler } = told;

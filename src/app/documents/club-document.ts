@@ -1,5 +1,6 @@
 import { documentsOf } from '../../server/documents/define.ts';
-import { refused } from '../rules/refusals.ts';
+import { refused, tooLong } from '../rules/refusals.ts';
+import { longestText } from '../schema/lengths.ts';
 
 /**
  * The form that all of the club's documents have. A class adds what is its own, and calls others through `CVDB`:
@@ -24,7 +25,9 @@ import { refused } from '../rules/refusals.ts';
  */
 export const documentOf = documentsOf('DBCorvalle', {
   allowRemoteCall: true,
+  longestText,
   missingText: 'Campo obbligatorio',
+  tooLongText: tooLong,
   failedText: refused,
 });
 

@@ -2,7 +2,7 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { Document } from '../../server/documents/document.ts';
-import { refusalOf, refused } from '../rules/refusals.ts';
+import { refusalOf, refused, tooLongTexts } from '../rules/refusals.ts';
 
 /** What the app asks and tells in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
 
@@ -35,9 +35,27 @@ export function* allFilled(
   return !missing.length;
 }
 
-/** Says that something could not be saved, and why when the club has refused the document. */
-export const saveFailed = (app: Session, doc?: Pick<Document, 'rowError'> | null): Waiting<void> =>
-  warning(app, doc && refusalOf(doc) ? doc.rowError : refused);
+/** Says that something could not be saved, and why when that is for its user to know. */
+export const saveFailed = (app: Session, doc?: Document | null): Waiting<void> =>
+  warning(app, (doc && reasonOf(doc)) || refused);
+
+/** The club's reason, or the fields whose texts are too long. */
+export function reasonOf(doc: Document): string {
+  if (refusalOf(doc)) return doc.rowError;
+  const long = tooLongTexts(doc).map(([column, text]) => {
+    const label = labelOf(doc, column);
+    return label ? `${label}: ${text.toLowerCase()}` : text;
+  });
+  return long.length ? ['Testo troppo lungo', ...long].join('<br>') : '';
+}
+
+/** What stands over the field in which somebody writes that column. */
+function labelOf({ document: doc }: Document, column: string): string | undefined {
+  return [doc, ...doc.refDocuments]
+    .flatMap(({ datamap }) => datamap?.schema?.columns[column]?.elements ?? [])
+    .map(({ element }) => (element as { label?: string }).label)
+    .find(Boolean);
+}
 
 interface Form {
   app: Session;
@@ -51,7 +69,7 @@ export function* saveAndLeave(form: Form, changed: Pick<Collection, 'save' | 'do
 }
 
 /** Saves a document, with a change when one is given. After a failure the user knows, and the change is undone. */
-export function* saveOrTell<D extends Pick<Document, 'save' | 'rowError'>>(
+export function* saveOrTell<D extends Document>(
   app: Session,
   doc: D,
   change: Partial<D> = {},

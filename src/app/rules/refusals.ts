@@ -1,3 +1,5 @@
+import type { DataRow } from '../../server/datamap/row.ts';
+
 /**
  * Why the club refuses to save something, in the words that its user reads. Documents carry them to phones as texts, so a
  * new reason needs no more than its line here. One that ends with a colon goes on with a detail.
@@ -26,6 +28,17 @@ export type RefusalText =
   | (typeof refusals)[Reason]
   | `${(typeof refusals)['tooLateForMeal']}${string}`
   | typeof refused;
+
+/** What stands beside a field with a text that is too long. */
+export const tooLong = (longest: number): string =>
+  `${tooLongBegins} ${new Intl.NumberFormat('it').format(longest)} caratteri`;
+const tooLongBegins = 'Al massimo';
+
+/** What is too long in a document, by its column. */
+export const tooLongTexts = ({
+  columnsErrors,
+}: Pick<DataRow, 'columnsErrors'>): [name: string, text: string][] =>
+  Object.entries(columnsErrors).filter(([, text]) => text.startsWith(tooLongBegins));
 
 const reasons = Object.keys(refusals) as Reason[];
 

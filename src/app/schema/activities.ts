@@ -16,6 +16,7 @@ import {
   upTo,
 } from '../../server/database/schema/declare.ts';
 import { vltLocation, vltStatoEventi, vltTipoEvento, vltTipoPartecipante } from '../values/club-lists.ts';
+import { short } from './lengths.ts';
 import { Utenti } from './members.ts';
 
 /** The ride catalogue, from which events take their route. */
@@ -23,20 +24,20 @@ export const Giri = table(6, 'Giri', {
   Codice: id(1, key),
   IDUtente: id(2, required),
   Tipo: character(3, required, oneOf(vltTipoEvento)),
-  Titolo: text(4, required),
+  Titolo: text(4, required, short),
   Descrizione: text(5),
-  LuogoRitrovo: text(6),
+  LuogoRitrovo: text(6, short),
   LatitudineRitrovo: real(7),
   LongitudineRitrovo: real(8),
-  LuogoPartenza: text(9),
+  LuogoPartenza: text(9, short),
   LatitudinePartenza: real(10),
   LongitudinePartenza: real(11),
   Durata: text(12),
   Km: integer(13),
   DislivelloPositivo: integer(14),
   DislivelloNegativo: integer(15),
-  FileFoto: text(16),
-  FileTraccia: text(17),
+  FileFoto: text(16, short),
+  FileTraccia: text(17, short),
   DifficoltaFisica: integer(18),
   DifficoltaTecnica: integer(19),
   linkWhip: text(20),
@@ -51,22 +52,22 @@ export const Eventi = table(5, 'Eventi', {
   IDGiro: id(4, refersTo('FK_Giro', Giri, 'restrict')),
   DaData: day(5, required),
   AData: day(6),
-  Titolo: text(7, required),
+  Titolo: text(7, required, short),
   Descrizione: text(8),
   OraRitrovo: instant(9),
-  LuogoRitrovo: text(10),
+  LuogoRitrovo: text(10, short),
   LatitudineRitrovo: real(11),
   LongitudineRitrovo: real(12),
   OraPartenza: instant(13),
-  LuogoPartenza: text(14),
+  LuogoPartenza: text(14, short),
   LatitudinePartenza: real(15),
   LongitudinePartenza: real(16),
   Durata: text(17), // free text
   Km: integer(18),
   DislivelloPositivo: integer(19),
   DislivelloNegativo: integer(20),
-  FileFoto: text(21),
-  FileTraccia: text(22),
+  FileFoto: text(21, short),
+  FileTraccia: text(22, short),
   DifficoltaFisica: integer(23),
   DifficoltaTecnica: integer(24),
   Stato: text(25, required, upTo(1), oneOf(vltStatoEventi)),
@@ -79,8 +80,8 @@ export const Eventi = table(5, 'Eventi', {
   OraScadenzaPr: instant(32),
   DataScadenzaTT: instant(33), // TT: the after-ride meal
   OraTT: instant(34),
-  NomeLuogoTT: text(35),
-  LuogoTT: text(36),
+  NomeLuogoTT: text(35, short),
+  LuogoTT: text(36, short),
   LatitudineTT: real(37),
   LongitudineTT: real(38),
   InviaNotifica: flag(39),
@@ -120,7 +121,7 @@ export const Acconti = table(16, 'Acconti', {
 /** The kinds of activity to which events belong. */
 export const TipoAttivita = table(21, 'TipoAttivita', {
   Codice: id(1, key, required),
-  Titolo: text(2),
+  Titolo: text(2, short),
   Descrizione: text(3),
   Ordine: integer(4),
   Colore: text(5), // a style colour

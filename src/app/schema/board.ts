@@ -12,6 +12,7 @@ import {
   upTo,
 } from '../../server/database/schema/declare.ts';
 import { vlTipoVideo, vltTipoNotifica } from '../values/club-lists.ts';
+import { ownWords, short } from './lengths.ts';
 import { Utenti } from './members.ts';
 
 /** The memos of the notice board. */
@@ -22,7 +23,7 @@ export const Bacheca = table(7, 'Bacheca', {
   IDCodice: text(4), // the row that the memo is about; its type says in which table
   Tipo: text(5, upTo(1), oneOf(vltTipoNotifica)),
   TipoDue: text(6), // the event's kind
-  Messaggio: text(7), // markup
+  Messaggio: text(7, ownWords), // markup
   InviaNotifica: flag(8),
 });
 
@@ -36,7 +37,7 @@ export const BachecaLettura = table(13, 'BachecaLettura', {
 export const News = table(14, 'News', {
   Codice: id(1, key, required),
   DataOra: instant(2, required),
-  Titolo: text(3, required),
+  Titolo: text(3, required, short),
   Descrizione: text(4, required),
   IDUtente: id(5, required),
   link: text(6),
@@ -54,7 +55,7 @@ export const Video = table(9, 'Video', {
   Codice: id(1, key, required),
   DataInserimento: instant(2),
   Tipo: text(3, required, upTo(1), oneOf(vlTipoVideo)),
-  Titolo: text(4, required),
+  Titolo: text(4, required, short),
   Anno: integer(5, required),
   Descrizione: text(6),
   LInk: text(7, required), // the capital I has always been there

@@ -17,18 +17,19 @@ import {
   upTo,
 } from '../../server/database/schema/declare.ts';
 import { vlRuolo, vltPresenza, vltStatoIscrizione, vltTipoParametro } from '../values/club-lists.ts';
+import { ownWords, short } from './lengths.ts';
 
 /** The members. */
 export const Utenti = table(1, 'Utenti', {
   Codice: id(1, key),
-  Nome: text(2, required),
-  Cognome: text(3, required),
-  NickName: text(4, required),
-  Email: text(5, required), // also the login name
+  Nome: text(2, required, short),
+  Cognome: text(3, required, short),
+  NickName: text(4, required, short),
+  Email: text(5, required, short), // also the login name
   Password: text(6, required), // salt and hash, never the password
   DataIscrizione: instant(7),
   Attivo: flag(8),
-  Foto: text(9), // a file name, as in all columns for pictures
+  Foto: text(9, short), // a file name, as in all columns for pictures
   UltimoAccesso: instant(10),
   Ruolo: character(11, oneOf(vlRuolo)),
   NotifUtenti: flag(12), // this and the following: which news the member wants
@@ -44,12 +45,12 @@ export const Utenti = table(1, 'Utenti', {
   Badge: integer(22, byDefault('0')), // the number on the app's icon
   Disclaimer: flag(23, byDefault('false')),
   DataAccettazione: instant(24),
-  Fototessera: text(25), // on the membership card
+  Fototessera: text(25, short), // on the membership card
   Tessera: integer(26), // the card's number
   NumGiri: integer(27),
   IndiceMedio: decimal(28, byDefault('0')),
   NumEventi: integer(29, byDefault('0')),
-  FotoCertificato: text(30),
+  FotoCertificato: text(30, short),
   DataScadenzaCertificato: day(31),
   AccettaInformativa: flag(32),
   DataInformativa: instant(33),
@@ -70,11 +71,11 @@ export const Codici = table(2, 'Codici', {
 export const Mtb = table(3, 'Mtb', {
   Codice: id(1, key),
   IDUtente: id(2, refersTo('FK_Utenti', Utenti, 'cascade')),
-  Nome: text(3),
+  Nome: text(3, short),
   Descrizione: text(4),
   Anno: integer(5), // of purchase, as the month
   Mese: integer(6),
-  Foto: text(7),
+  Foto: text(7, short),
 });
 
 /** A member's phones. */
@@ -83,7 +84,7 @@ export const Dispositivi = table(4, 'Dispositivi', {
   IDUtente: id(2, required, refersTo('FK_Utenti', Utenti, 'cascade')),
   DeviceID: text(3),
   TokenNotifiche: text(4),
-  Nome: text(5),
+  Nome: text(5, short),
   OS: text(6),
   OSVersione: text(7),
   Lingua: text(8),
@@ -97,25 +98,25 @@ export const Iscrizione = table(19, 'Iscrizione', {
   Maggiorenne: flag(3, required),
   AnnoIscrizione: integer(4, required),
   DataCompilazione: instant(5, required),
-  Nome: text(6, required),
-  Cognome: text(7, required),
-  LuogoNascita: text(8, required),
+  Nome: text(6, required, short),
+  Cognome: text(7, required, short),
+  LuogoNascita: text(8, required, short),
   DataNascita: instant(9, required), // a time too
-  CittaResidenza: text(10, required),
-  ProvinciaResidenza: text(11, required),
-  ViaResidenza: text(12, required),
-  NumeroViaResidenza: text(13, required),
+  CittaResidenza: text(10, required, short),
+  ProvinciaResidenza: text(11, required, short),
+  ViaResidenza: text(12, required, short),
+  NumeroViaResidenza: text(13, required, short),
   Telefono: text(14, required),
-  Email: text(15, required),
+  Email: text(15, required, short),
   CodiceFiscale: text(16, required),
   Professione: text(17, required),
-  CognomeNomeGenitore: text(18), // a parent, when the applicant is under age
-  LuogoNascitaGenitore: text(19),
+  CognomeNomeGenitore: text(18, short), // a parent, when the applicant is under age
+  LuogoNascitaGenitore: text(19, short),
   DataNascitaGenitore: instant(20),
   Stato: text(21, required, upTo(1), oneOf(vltStatoIscrizione)),
   DataFirma: instant(22),
   NumSocio: integer(23),
-  FotoCertificato: text(24),
+  FotoCertificato: text(24, short),
   Quota: real(25),
   Presenza: text(26, upTo(2), byDefault('ND'), oneOf(vltPresenza)),
   Pagato: flag(27, byDefault('false')),
@@ -139,5 +140,5 @@ export const Parametro = table(20, 'Parametro', {
 export const Log = table(17, 'Log', {
   Codice: id(1, key),
   Data: instant(2),
-  Descrizione: text(3),
+  Descrizione: text(3, ownWords),
 });

@@ -14,19 +14,20 @@ import {
   upTo,
 } from '../../server/database/schema/declare.ts';
 import { vlStatoPrenotazione, vltStatoMerchand } from '../values/club-lists.ts';
+import { short } from './lengths.ts';
 import { Utenti } from './members.ts';
 
 /** What the club sells. */
 export const Merchandising = table(11, 'Merchandising', {
   Codice: id(1, key, required),
   IDUtente: id(2, required, refersTo('Fk_MerchUtente', Utenti, 'restrict')),
-  NomeProdotto: text(3),
+  NomeProdotto: text(3, short),
   Descrizione: text(4),
   Prezzo: real(5),
-  Foto1: text(6),
-  Foto2: text(7),
-  Foto3: text(8),
-  Foto4: text(9),
+  Foto1: text(6, short),
+  Foto2: text(7, short),
+  Foto3: text(8, short),
+  Foto4: text(9, short),
   Taglie: text(10), // sizes, separated by ";"
   Prenotabile: flag(11, required),
   NumeroPezzi: real(12), // pieces are no whole numbers here, though they are in bookings

@@ -3,7 +3,8 @@ import type { Evento } from '../documents/evento.ts';
 import type { Partecipante } from '../documents/partecipante.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
-import { refusalOf, refusals } from '../rules/refusals.ts';
+import { reasonOf } from '../popups/dialogs.ts';
+import { refusals } from '../rules/refusals.ts';
 import { vltTipoPartecipante } from '../values/club-lists.ts';
 
 /** How a member takes part in an event, and in the meal after it. Both are rows of their own. */
@@ -25,7 +26,8 @@ function* book(member: Utente, event: Evento, kind: Kind, more: Partial<Partecip
     rowsOf(event, kind).add(row);
     return 'OK';
   }
-  if (refusalOf(row)) return row.rowError;
+  const reason = reasonOf(row);
+  if (reason) return reason;
   // Nobody has two places, and the event's rows may be older than the member's last attempt.
   const own = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: kind };
   return (yield* CVDB.Partecipante.loadCollection(member.app!, own)).length ? 'OK' : 'ERR';

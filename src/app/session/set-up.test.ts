@@ -87,6 +87,7 @@ const result = <T>(value: T): Waiting<T> => wait<T>((resume) => resume(value));
 /** A member, as far as photos go. */
 class Member {
   rowError = '';
+  columnsErrors = {};
   Foto: string | null = 'vecchia.jpg';
   saved = 0;
   works = true;

@@ -97,6 +97,7 @@ type SchemaFields = Partial<
     | 'optimisticLocking'
     | 'allowRemoteCall'
     | 'missingText'
+    | 'tooLongText'
     | 'failedText'
     | 'webApiData'
     | 'webApiMethodsAllowed'
@@ -107,6 +108,8 @@ type SchemaFields = Partial<
 > & {
   /** Loads the class instead of the composed query. */
   query?: SelectQuery;
+  /** Characters that a new text may have in a column that says nothing of it. */
+  longestText?: number;
 };
 
 export interface Details<T, P, C, B> extends SchemaFields {
@@ -304,6 +307,7 @@ function schemaOf(declaration: Declaration, className: string): DocumentSchema {
     remote: _,
     unsynchronized = [],
     base,
+    longestText,
     ...fields
   } = details;
   const schema = new DocumentSchema(null, {
@@ -316,12 +320,14 @@ function schemaOf(declaration: Declaration, className: string): DocumentSchema {
   const properties: PropertyDefinition[] = [];
   for (const [name, column] of ownColumns(declaration)) {
     const { datatype, maxlen, defval, pk, notn, enum: codes, fk } = column;
+    const longest = column.longest ?? (datatype === 'vc' && !maxlen ? longestText : undefined);
     properties.push({
       name,
       datatype,
       unbound: false,
       dmCode: name,
       ...lengthOf(maxlen),
+      ...(longest ? { longest } : {}),
       ...(pk ? { pk } : {}),
       ...(notn ? { nullable: false } : {}),
       ...(defval === undefined ? {} : { default: defval }),

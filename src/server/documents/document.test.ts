@@ -3,7 +3,7 @@ import { Autore, Copia, librarySession, Libro } from '../../../test/documents/li
 import { turns } from '../../../test/setup/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
 import { publish } from '../core/namespace.ts';
-import { integer, instant, id, key, required, table, text } from '../database/schema/declare.ts';
+import { atMost, integer, instant, id, key, required, table, text } from '../database/schema/declare.ts';
 import { Collection } from './collection.ts';
 import { documentsOf } from './define.ts';
 import type { Validation } from './types.ts';
@@ -94,6 +94,22 @@ test('a new document gets its defaults and a key; one that is deleted again was 
     ['onUpdating', 'onInserting', 'onDeleting'],
   ]);
   expect(() => new Evento(app, { save: 1 } as never)).toThrow('save');
+});
+
+const Note = documentsOf('DBEvents', { longestText: 5 })(
+  table(2, 'Note', { Codice: id(1, key), Testo: text(2), Sigla: text(3, atMost(2)) }),
+);
+test.each<[string, object, object, string[]]>([
+  ['a new text', {}, { Testo: '12345', Sigla: 'abc' }, ['Sigla has more than 2 characters']],
+  ['a text in another form', {}, { Testo: [['123456']] }, ['Testo has more than 5 characters']],
+  ['a changed text', { Testo: '1234567' }, { Testo: '123456' }, ['Testo has more than 5 characters']],
+  ['no text that was there', { Testo: '1234567' }, { Sigla: 'ab' }, []],
+])('%s may be too long', async (_, stored, changed, errors) => {
+  const doc = new Note(app, stored);
+  if (Object.keys(stored).length) doc.loaded = true;
+  else doc.inserted = true;
+  Object.assign(doc, changed);
+  expect([await outcome(doc.validate()), doc.getErrors()]).toEqual([!errors.length, errors]);
 });
 
 function library(): { doc: Autore; books: Libro[] } {

@@ -54,6 +54,8 @@ export interface PropertyDefinition extends ColumnDefinition {
   extended?: boolean;
   /** What the load query reads in the place of a column. */
   expression?: ValueToken;
+  /** Characters that a new text may have. */
+  longest?: number;
 }
 
 /** One property of a document class. */
@@ -69,6 +71,7 @@ export class DocumentProperty extends DataColumn {
   declare tag?: string;
   declare extended?: boolean;
   declare expression?: ValueToken;
+  declare longest?: number;
 
   constructor(parent: DataSchema, definition?: PropertyDefinition) {
     super(parent, definition);
@@ -126,6 +129,8 @@ export class DocumentSchema extends DataSchema {
   declare fastResync?: boolean;
   /** What is said beside the field of a required property that a user has emptied, in the users' language. */
   declare missingText?: string;
+  /** What is said of a text that is too long, in the users' language. */
+  declare tooLongText?: (longest: number) => string;
   /** What is said of a document that something else than a `Refusal` has kept from being saved; else that error's text. */
   declare failedText?: string;
 

@@ -75,13 +75,27 @@ export function internalValidate(doc: Document, options: Validation): void {
   const { properties, columns } = doc.schema;
   const changed = options.property === undefined ? undefined : columns[options.property];
   for (const property of options.reason === 'change' ? (changed ? [changed] : []) : properties) {
-    if (doc.getError(property.name)) options.cancel = true;
-    else if (isMissing(doc, property)) {
-      options.cancel = true;
-      const forUser = options.reason === 'change' ? doc.schema.missingText : undefined;
-      doc.setError(forUser ?? `${property.name} cannot be null`, property.name);
-    }
+    const fault = doc.getError(property.name) || faultOf(doc, property, options.reason);
+    if (!fault) continue;
+    options.cancel = true;
+    doc.setError(fault, property.name);
   }
+}
+
+function faultOf(doc: Document, property: DocumentProperty, reason: Validation['reason']): string {
+  const { name, longest } = property;
+  const { missingText, tooLongText } = doc.schema;
+  if (isMissing(doc, property)) return (reason === 'change' && missingText) || `${name} cannot be null`;
+  if (longest === undefined || lengthOfNew(doc, name) <= longest) return '';
+  if (reason === 'sync' && doc.app?.runsLocally()) return ''; // the cloud has it so
+  return tooLongText?.(longest) ?? `${name} has more than ${longest} characters`;
+}
+
+/** A stored text stays, however long it is, as long as nobody changes it. */
+function lengthOfNew(doc: Document, name: string): number {
+  const value = doc.getProp(name) as unknown;
+  if (!value || (!doc.inserted && value === doc.getOriginalValue(name))) return 0;
+  return (typeof value === 'string' ? value : JSON.stringify(value)).length; // a database writes lists as texts, too
 }
 
 function isMissing(doc: Document, { name, nullable, datatype, dmCode }: DocumentProperty): boolean {

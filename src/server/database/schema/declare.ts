@@ -12,6 +12,8 @@ export interface Traits {
   readonly pk?: true;
   readonly notn?: true;
   readonly maxlen?: number;
+  /** Characters that a new text may have. The database does not know it, so longer ones that are stored stay. */
+  readonly longest?: number;
   readonly defval?: string;
   /** The codes that the column holds. */
   readonly enum?: AnyValueList;
@@ -82,6 +84,7 @@ export const instant = columnOf<Date>('dt');
 export const key = { pk: true } as const;
 export const required = { notn: true } as const;
 export const upTo = (maxlen: number): { maxlen: number } => ({ maxlen });
+export const atMost = (longest: number): { longest: number } => ({ longest });
 export const byDefault = (defval: string): { defval: string } => ({ defval });
 export const oneOf = <L extends AnyValueList>(list: L): { enum: L } => ({ enum: list });
 export const refersTo = (
@@ -102,7 +105,7 @@ function tableJson(owner: Table): TableJson {
   const fields: FieldJson[] = [];
   const fks: ForeignKeyJson[] = [];
   for (const [name, column] of Object.entries(owner.columns)) {
-    const { number, datatype, value: _, enum: __, fk, ...traits } = column;
+    const { number, datatype, value: _, enum: __, longest: ___, fk, ...traits } = column;
     const own = idOf(owner, 'column', number);
     fields.push({ id: own, name, datatype, ...traits });
     if (!fk) continue;

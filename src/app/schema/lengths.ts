@@ -1,0 +1,7 @@
+import { atMost } from '../../server/database/schema/declare.ts';
+
+/** Names, titles, places, e-mails and files: lists show many of them. Any other text may have `longestText` characters. */
+export const short = atMost(200);
+export const longestText = 20_000;
+/** For what the club words itself. */
+export const ownWords = atMost(Infinity);

@@ -45,3 +45,17 @@ test('the page keeps no password, not even while its field shows it', () => {
   typed.keep(told);
   expect(sessionStorage).toHaveLength(0);
 });
+
+test('what the page brings along is no more than the next connection takes at once', () => {
+  const typed = new Typed('one');
+  typed.keep(type('name', 'Anna'));
+  typed.keep([
+    { obj: 'notes', id: 'chgProp', content: { name: 'value', value: 'x'.repeat(60_000) } },
+    ...Array.from({ length: 10 }, (_, i) => ({
+      ...{ obj: `field ${i}`, id: 'chgProp' },
+      content: { name: 'value', value: String(i).repeat(9000) },
+    })),
+  ]);
+  const kept = valuesOf(new Typed('one')).map((value) => String(value).slice(0, 4));
+  expect(kept).toEqual(['Anna', '5555', '6666', '7777', '8888', '9999']);
+});

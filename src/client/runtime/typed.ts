@@ -8,6 +8,8 @@ import { Client } from './namespace.ts';
  */
 
 const key = 'typed';
+/** Characters. What the page brings along goes in one message, and one that is too large would end the next connection, too. */
+const mostKept = 50_000;
 
 /** A value with the error that goes before it. Where the user is, such as a tab or a place in a list, isn't typed. */
 const typedProperties = new Set(['errorText', 'value', 'selectedText', 'checked']);
@@ -20,6 +22,18 @@ function isTyped({ obj, id, content }: UiEvent): boolean {
 
 const nameOf = ({ obj, id, content }: UiEvent): string =>
   [obj, id, id === 'chgProp' && (content as PropertyChange).name].join();
+
+/** As many of the latest as there is room for. */
+function latestOf(events: readonly UiEvent[]): UiEvent[] {
+  let room = mostKept;
+  const fits = (event: UiEvent): boolean => {
+    const { length } = JSON.stringify(event);
+    if (length > room) return false;
+    room -= length;
+    return true;
+  };
+  return events.toReversed().filter(fits).toReversed();
+}
 
 export class Typed {
   private readonly sid: string;
@@ -52,8 +66,8 @@ export class Typed {
     if (left.length < this.kept.length) this.store(left);
   }
 
-  private store(kept: UiEvent[]): void {
-    this.kept = kept;
+  private store(events: readonly UiEvent[]): void {
+    const kept = (this.kept = latestOf(events));
     if (kept.length) sessionStorage.setItem(key, JSON.stringify({ sid: this.sid, kept }));
     else sessionStorage.removeItem(key);
   }

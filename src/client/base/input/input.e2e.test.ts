@@ -57,6 +57,20 @@ describeInChromium('fields', () => {
     expect([await value(), await values()]).toEqual(['53', [53]]);
   });
 
+  test('a text that is too long for the line does not stay in the field, which says so', async () => {
+    await open({ type: 'textarea', events: ['onInput'] });
+    await page.keyboard.type('Ciao');
+    await values();
+    await page.keyboard.insertText('x'.repeat(50_000)); // as when it is pasted
+    await page.keyboard.press('Tab');
+    const error = await page.evaluate(() => Client.eleMap['a']!['errorMessage']);
+    expect([await value(), await values(), error]).toEqual([
+      'Ciao',
+      [],
+      expect.stringMatching(/50000.+50004/),
+    ]);
+  });
+
   test('the caret stays before the same characters', async () => {
     await open({ type: 'number', step: 0.01, value: 1.23 });
     for (const key of ['ArrowLeft', 'ArrowLeft', '9', '8']) await page.keyboard.press(key);

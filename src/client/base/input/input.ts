@@ -52,6 +52,7 @@ const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
   // Written back, it is the last to be applied: what the field accepts depends on its type and limits.
   value(field, value, set) {
     field.value = value;
+    field.typed = undefined;
     if (field.domObj instanceof HTMLParagraphElement) set['innerText'] = value ?? '';
     else if (!value || (set['type'] ?? (field.domObj as HTMLInputElement).type) !== 'file') {
       set['value'] = value ?? ''; // of files the page lets nobody set more than that there are none
@@ -83,6 +84,12 @@ function replaceField(field: Input, type: string): void {
   forgetPlaceholder(node);
   if (field.remembered) field.updateElement({ ...field.remembered });
 }
+
+/**
+ * Characters of a text. The host ends a connection on which much more comes at once. Where an app lets a field have more, it says
+ * so with `maxLength`.
+ */
+const longest = 50_000;
 
 /** The server shows a password as a row of these; whoever goes to the field wants to type another. */
 const placeholder = /^§+$/;
@@ -126,6 +133,8 @@ export class Input extends Element {
   declare handlers?: string[];
   declare sendOnChange?: boolean;
   declare sendOnInput?: boolean;
+  /** What the user has typed since the value was set. */
+  declare typed?: string | undefined;
   /** The text was repaired since it was last reported: for the page that is no change of the user's, so none follows. */
   declare isRepaired?: boolean;
 
@@ -209,9 +218,25 @@ export class Input extends Element {
 
   /** The user is typing. */
   onFieldInput(event?: Event): void {
-    if (!this.validate()) return;
+    if (this.refuseLong() || !this.validate()) return;
     this.checkError();
     if (this.sendOnInput) this.reportValue('onInput', event);
+  }
+
+  /** Takes out again what is too long for the line, and says so in the browser's own words. */
+  private refuseLong(): boolean {
+    const field = this.domObj as HTMLTextAreaElement;
+    if (field.value.length <= longest || field.maxLength > 0) {
+      this.typed = field.value;
+      return false;
+    }
+    this.checkError();
+    field.maxLength = longest;
+    const { validationMessage } = field;
+    field.removeAttribute('maxlength');
+    field.value = this.typed ?? String(this.value ?? '');
+    this.setError(validationMessage, true);
+    return true;
   }
 
   /** Tells the server side the value, and that it has changed. */

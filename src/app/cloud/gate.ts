@@ -5,7 +5,7 @@ import type { Row } from '../../server/database/model/query.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { Document } from '../../server/documents/document.ts';
 import { documentServices, type DocumentGate } from '../../server/documents/gateway.ts';
-import { Refusal } from '../../server/documents/refusal.ts';
+import { Forbidden, Refusal } from '../../server/documents/refusal.ts';
 import { allLevels } from '../../server/documents/types.ts';
 import { Utente } from '../documents/utente.ts';
 import { passwordMask, passwordText } from '../rules/credential.ts';
@@ -29,7 +29,8 @@ const gate: DocumentGate = {
     const by = yield* onlooker(app);
     const conditions = conditionsOn(collection, by);
     // Whoever is no member learns from such a load who is one.
-    if (!by && !countTry(app, 'question')) throw new Refusal(refusals.tooManyRequests);
+    const isQuestion = !by && collection.rowTemplate instanceof Utente;
+    if (isQuestion && !countTry(app, 'question')) throw new Refusal(refusals.tooManyRequests);
     return conditions;
   },
   save: (doc, { childLevel = allLevels }) => saveDraft(doc, childLevel),
@@ -63,7 +64,7 @@ function conditionsOn(collection: Collection<any>, by: Asker): Row {
   }
   const name = nameOf(template.class);
   const terms = judge(name, 'read', questionOf(template.app!, by, exact));
-  if (typeof terms === 'string') throw new Error(`Who asks may see no documents of ${name}`);
+  if (typeof terms === 'string') throw new Forbidden(`Who asks may see no documents of ${name}`);
   const { where = {} } = terms;
   if (!(template instanceof Utente)) return where;
   // Whoever may sort or search by a value can find it out.
@@ -71,7 +72,7 @@ function conditionsOn(collection: Collection<any>, by: Asker): Row {
   for (const hidden of withheld(by, { Codice: '', MostraProfilo: false }, Object.keys(columns))) {
     const isExact = hidden === 'Email' && hidden in exact;
     if (sorted.includes(hidden) || (columns[hidden]?.filters.length && !isExact)) {
-      throw new Error(`Members can't be looked for by ${hidden}`);
+      throw new Forbidden(`Members can't be looked for by ${hidden}`);
     }
   }
   return 'Email' in exact ? { ...where, Email: exact['Email'] } : where;

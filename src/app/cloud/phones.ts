@@ -46,7 +46,7 @@ export function* admitCall(app: Session, target: Document | DocumentClass, metho
     throw new Error(`${method} cannot be invoked remotely`);
 }
 
-/** Leaves out of an answer to the phone what its member may not see. It travels as an empty text. */
+/** Leaves out of an answer to a phone what its member may not see, or to another program. It travels as an empty text. */
 export function* hiding(app: Session): Waiting<Replacer> {
   const by = yield* onlooker(app);
   return (object, attribute) => {

@@ -1,12 +1,18 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
+import { Forbidden } from '../../server/documents/refusal.ts';
 import { inBatches } from './batches.ts';
 import { CVDB } from './registry.ts';
 import type { Utente } from './utente.ts';
 
 const memberOf = inBatches<Utente>(function* (app, codes) {
-  const members = yield* CVDB.Utente.loadCollection(app, { Codice: codes });
-  return new Map(members.getLoopCollection().map((member) => [member.Codice, member]));
+  try {
+    const members = yield* CVDB.Utente.loadCollection(app, { Codice: codes });
+    return new Map(members.getLoopCollection().map((member) => [member.Codice, member]));
+  } catch (error) {
+    if (error instanceof Forbidden) return new Map(); // the documents are for strangers, and the members are not
+    throw error;
+  }
 });
 
 /**

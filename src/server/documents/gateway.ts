@@ -1,9 +1,10 @@
-import type { Waiting } from '../../shared/coroutine.ts';
+import { wait, type Waiting } from '../../shared/coroutine.ts';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Row } from '../database/model/query.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
+import type { Replacer } from './json-write.ts';
 import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from './types.ts';
 
 /**
@@ -67,6 +68,8 @@ interface DocumentServices {
   recorder(session: Session): ChangeRecorder | undefined;
   /** What has to be passed on the way to the documents of a class; nothing when the way is free. */
   gate(session: Session, documentClass: DocumentClass): DocumentGate | undefined;
+  /** What leaves out of an answer to another program whatever that may not see. */
+  hiding(session: Session): Waiting<Replacer | undefined>;
   /** What answers for classes that have no service class of their own. */
   webApiService?: WebApiServiceClass;
 }
@@ -76,4 +79,5 @@ export const documentServices: DocumentServices = {
   endpoint: () => undefined,
   recorder: () => undefined,
   gate: () => undefined,
+  hiding: () => wait<undefined>((resume) => resume(undefined)),
 };

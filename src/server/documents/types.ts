@@ -61,6 +61,8 @@ export interface DocumentState extends RowState {
   locked?: boolean;
   /** Errors change without anybody being told. */
   validating?: boolean;
+  /** The document's error is a `Refusal`. */
+  refused?: boolean;
   /** What has changed since each of the saves began that run elsewhere. */
   newer?: Set<Map<string, unknown>>;
   collections?: Record<string, Collection<any>>;

@@ -128,6 +128,7 @@ function comesFromCounter(doc: Document, dmCode: string): boolean {
 export function setError(row: Document, error: unknown, property: string | undefined): void {
   const { document: doc } = row;
   const text = textOf(doc, error);
+  if (!property) doc.intProps.refused = error instanceof Refusal;
   if (doc.getError(property) === text) return;
   if (!property) doc.rowError = text;
   else if (text) doc.columnsErrors[property] = text;

@@ -153,7 +153,7 @@ export function* save(service: WebApiService): Waiting<void> {
   const doc = service.action.doc!;
   const { inserted, deleted } = doc;
   if (!(yield* doc.save(childLevel === undefined ? {} : { childLevel })))
-    return yield* service.sendError(500, doc.getDocErrors());
+    return yield* service.sendError(doc.intProps.refused ? 403 : 500, doc.getDocErrors());
   const headers: Record<string, string> = inserted ? { Location: service.getDocId(doc)! } : {};
   if (deleted || prefer['return'] === 'minimal') yield* service.sendResponse(204, undefined, headers);
   else yield* service.sendResponse(inserted ? 201 : 200, service.serializeBody(doc), headers);
@@ -261,6 +261,8 @@ function writeOfDocument(service: WebApiService, doc: Document, attribute: Attri
   } else if (name === '@s.type') {
     attribute.name = '@odata.type';
     if (!String(value).includes('.')) attribute.value = `${service.appName}.${String(value)}`;
+  } else if (isHidden(service, doc, name)) {
+    attribute.name = '';
   } else if (Object.hasOwn(columns, name)) {
     const property = columns[name]!;
     const { value: answered } = service.answer;
@@ -274,6 +276,12 @@ function writeOfDocument(service: WebApiService, doc: Document, attribute: Attri
     const content = documentClass(collection.contentType);
     if (!content || !mayRead(content)) attribute.name = '';
   }
+}
+
+function isHidden({ hiding }: WebApiService, doc: Document, name: string): boolean {
+  const probe: Attribute = { name, value: true };
+  hiding?.(doc, probe, {});
+  return probe.value !== true;
 }
 
 export function idOf(service: WebApiService, doc: Document): string | undefined {

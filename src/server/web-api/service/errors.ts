@@ -1,3 +1,5 @@
+import * as documents from '../../documents/refusal.ts';
+
 /** What the web API says when it refuses something. "|1" and "|2" stand for what it was. */
 
 export interface ErrorType {
@@ -47,3 +49,7 @@ export class Refusal extends Error {
     this.args = args;
   }
 }
+
+/** The app does not want it: for whoever runs it, nothing has gone wrong. */
+export const isRefused = (error: unknown): error is Error =>
+  error instanceof documents.Refusal || error instanceof documents.Forbidden;

@@ -10,11 +10,12 @@ import type { Row } from '../../database/model/query.ts';
 import { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
 import { newFromJson } from '../../documents/json-read.ts';
-import type { Attribute, JsonOptions } from '../../documents/json-write.ts';
+import { documentServices } from '../../documents/gateway.ts';
+import type { Attribute, JsonOptions, Replacer } from '../../documents/json-write.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
 import { parseAddress, type ApiAddress } from './address.ts';
 import * as answers from './answer.ts';
-import { errorTypes, Refusal, type ErrorType } from './errors.ts';
+import { errorTypes, isRefused, Refusal, type ErrorType } from './errors.ts';
 import { parseFilter, type Expression } from './expression.ts';
 import { criteriaOf, filtersOf, type Criterion, type FilterChecks } from './filter.ts';
 import * as checks from './request.ts';
@@ -53,6 +54,8 @@ export class WebApiService implements FilterChecks {
   declare appName: string;
   declare response?: ApiResponse;
   declare lastError?: unknown;
+  /** Leaves out of documents what may not be seen. */
+  declare hiding?: Replacer | undefined;
   readonly action: checks.Action;
   readonly answer: answers.Answer;
 
@@ -239,6 +242,7 @@ export class WebApiService implements FilterChecks {
     return yield* answers.prepare(this);
   }
   *handleRequest(): Waiting<void> {
+    this.hiding = yield* documentServices.hiding(this.app);
     if (!(yield* this.preHandleRequest())) return;
     yield* raise(this, 'onHandleRequest', this.request, this.action);
     if (!this.app.responseDue) return;
@@ -273,7 +277,7 @@ export class WebApiService implements FilterChecks {
 
   // ---- Answers ----
 
-  /** The error is an exception, a text or an entry of `errorTypes`, whose places the arguments fill. */
+  /** The error is an exception, a text or an entry of `errorTypes`, whose places the arguments fill. What the app refuses is 403. */
   *sendError(
     status: number,
     error?: unknown,
@@ -281,7 +285,11 @@ export class WebApiService implements FilterChecks {
     headers?: Record<string, string>,
   ): Waiting<void> {
     const answer: ErrorType & { innererror?: object } = { ...errorTypes.unknownError };
-    if (error instanceof Error) {
+    let code = status || 500;
+    if (isRefused(error)) {
+      code = 403;
+      Object.assign(answer, { message: error.message });
+    } else if (error instanceof Error) {
       const { message, stack } = error;
       this.app.dttobj.addException('', error);
       log('WARN', `Web API exception: ${message}`, 'WebApiService', { sid: this.app.id, stack });
@@ -289,7 +297,7 @@ export class WebApiService implements FilterChecks {
       Object.assign(answer, { message }, state.parentType === 'ide' && { innererror: { stack } });
     } else Object.assign(answer, typeof error === 'string' ? { message: error } : error);
     const message = args ? formatMessage(answer.message, args, '|') : answer.message;
-    yield* this.sendResponse(status || 500, { error: { ...answer, message } }, headers);
+    yield* this.sendResponse(code, { error: { ...answer, message } }, headers);
   }
   *sendResponse(code: number, body?: unknown, headers?: Record<string, string>): Waiting<void> {
     if (!this.app.responseDue) return;

@@ -199,6 +199,21 @@ test('members see their own, and staff alone send letters', async () => {
   expect(club.mails()).toHaveLength(2);
 });
 
+test('a phone that does not introduce itself has nothing done', async () => {
+  const { Email } = await logIn('carla');
+  const letter = {
+    class: 'CVDB.Utente',
+    met: 'certificatoErrato',
+    args: [1, Email, ['@@nickname@@'], ['x']],
+  };
+  const params = { class: 'cmdDO', type: 'cmd', uid: 'x', cmd: { id: 'remoteCall', ...letter } };
+  const { sync, id: sidsrv } = club.open();
+  club.mails();
+  sync.onProxyMessage({ type: 'sync', sid: { sidsrv }, cnt: { id: 'msg', params } });
+  await new Promise((done) => setTimeout(done, 200));
+  expect(club.mails()).toEqual([]);
+});
+
 test('what a phone saves again, since no answer has come, is there once', async () => {
   const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
   await store(club.open(), 'Stagione', { Anno: 2030, Attivo: true });

@@ -42,6 +42,8 @@ export function receive(sync: Sync, envelope: SyncEnvelope): void {
     const kind = String(cnt.id).slice(0, 20);
     return log('WARN', "A message of the link can't be read", 'Sync.onProxyMessage', { kind });
   }
+  // Before it is known that a phone sits at the other end, the session's work counts as the app's own.
+  if (!sync.isClientProxy() && !sync.isServer && content.id !== 'connect') return;
   (sync as Takers)[takers[content.id]]({ ...envelope, cnt: { ...cnt, ...content } });
 }
 

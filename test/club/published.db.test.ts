@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import { WebApiService } from '../../src/server/web-api/service/service.ts';
 import { UID24ToUID36 } from '../../src/shared/ids.ts';
@@ -11,16 +11,14 @@ import { store, useClub } from './session.ts';
 const club = useClub();
 const logIn = usePeople(club);
 
-const { Evento, Utente } = CVDB;
-const former = [Evento, Utente].map(({ schema }) => ({ schema, was: { ...schema } }));
-beforeAll(() => {
-  const published = { services: ['webAPI'], webApiReadAllowed: true, webApiWriteAllowed: true };
-  for (const { schema } of former)
-    Object.assign(schema, published, { webApiMethodsAllowed: ['getNumeroTT', 'getNumUtenti'] });
-});
-afterAll(() => {
-  for (const { schema, was } of former) Object.assign(schema, was);
-});
+for (const { schema } of [CVDB.Evento, CVDB.Utente]) {
+  const allowed = {
+    webApiReadAllowed: true,
+    webApiWriteAllowed: true,
+    webApiMethodsAllowed: ['getNumUtenti'],
+  };
+  Object.assign(schema, { services: ['webAPI'], ...allowed });
+}
 
 async function ask(method: string, path: string, body?: object): Promise<[code: number, body: unknown]> {
   const app = club.open();

@@ -15,5 +15,5 @@ test.each([
   const line = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const app = {};
   new SyncLog({ app } as Sync).onProxyMessage({ type: 'warn', args });
-  expect(line.mock.calls).toEqual([[{ tag: 'dtt', app }, ...written]]);
+  expect(line.mock.calls).toEqual([[{ tag: 'dtt', app }, 'A phone:', ...written]]);
 });

@@ -53,7 +53,7 @@ export class SyncLog extends SyncPlugin {
   }
   onClientMessage({ type, args }: SyncMessage): void {
     if (!messageTypes.decodeValue(type) || !Array.isArray(args)) return;
-    console[type as LineType]({ tag: 'dtt', app: this.app }, ...valuesOf(args));
+    console[type as LineType]({ tag: 'dtt', app: this.app }, 'A phone:', ...valuesOf(args));
   }
 }
 publish('SyncLog', SyncLog);

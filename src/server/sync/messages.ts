@@ -79,7 +79,7 @@ export function sendToProxy(sync: Sync, message: SyncMessage): void {
 export function receive(sync: Sync, given: SyncMessage): void {
   const message = { ...given, fromProxy: true };
   // The phone would send for ever what is never confirmed.
-  if (sync.isServer && !phoneGate.hears(sync.app, sync.pluginOf(message)?.id ?? ''))
+  if (!sync.isClientProxy() && !phoneGate.hears(sync.app, sync.pluginOf(message)?.id ?? ''))
     return confirm(sync, message);
   if (message.ttl) sync.perfLog.diffMessage(message.class ?? '', 'Received');
   if (message.ttl && sync.isServer) {

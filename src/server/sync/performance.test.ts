@@ -18,7 +18,6 @@ test.each<[string, Entries, Entries, Entries]>([
 function cloudEnd(): Sync {
   const sync = {
     performanceLogEnabled: true,
-    isServer: true,
     isClientProxy: () => false,
     sendToProxy: vi.fn(),
     lastMessageSent: new Map(),

@@ -168,7 +168,7 @@ export class PerformanceLog {
 /** Enters what the other end tells. */
 export function receivePerformance(sync: Sync, updates: readonly PerformanceUpdate[]): void {
   if (!sync.performanceLogEnabled) return;
-  if (sync.isServer) {
+  if (!sync.isClientProxy()) {
     if (!phoneGate.hears(sync.app, 'perfLog')) return;
     if (JSON.stringify([sync.perfLog.log, updates]).length > longest) return;
   }

@@ -31,9 +31,9 @@ test.each(['login', 'guess'] as const)(
     answered.length = 0;
     for (let i = 0; i < 20; i++) enter('thief', thief);
     enter('ada', connect('192.0.2.1'), true);
-    expect(answered).toEqual(Array.from({ length: 14 }, () => 'thief null')); // nobody waits that long
+    expect(answered).toEqual(Array.from({ length: 15 }, () => 'thief null')); // nobody waits that long
     vi.advanceTimersByTime(5100);
-    expect(answered.slice(14)).toEqual(['thief false', 'ada true']);
+    expect(answered.slice(15)).toEqual(['thief false', 'ada true']);
     vi.advanceTimersByTime(60_000);
     expect(answered).toHaveLength(21);
   },

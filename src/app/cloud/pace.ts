@@ -77,8 +77,8 @@ export function countTry(app: Session, what: Limited, member?: string): boolean 
 
 /** When the last try of a connection that has to wait has its turn. */
 const turns = new WeakMap<Session, number>();
-/** Milliseconds after which nobody waits for an answer any more. */
-const patience = 30_000;
+/** Milliseconds; a phone takes a longer wait for a lost answer. */
+const patience = 25_000;
 
 /** Waits for the connection's own turn: nobody stands behind the tries of others. False when that is too far away. */
 function* turn(app: Session, pause: number): Generator<unknown, boolean, any> {

@@ -48,15 +48,15 @@ const wrongPasswords = { tooMany: () => null, counts: (found: Utente | null) => 
 /** Finds the member whose password somebody types, and gives the member when it is right. */
 const withPassword = (
   app: Session,
-  find: () => Waiting<Utente | null>,
+  look: () => Waiting<Utente | null>,
   pwd: string,
 ): Waiting<Utente | null> =>
   limited<Utente | null>(app, { what: 'login', ...wrongPasswords }, function* (hasWaited) {
-    const known = yield* find();
+    const known = yield* look();
     if (!known) return null;
     const guess = { what: 'guess', member: known.Codice, hasWaited, ...wrongPasswords } as const;
     return yield* limited<Utente | null>(app, guess, function* (hasPaused) {
-      const member = hasPaused ? yield* find() : known; // the password may be another one by now
+      const member = hasPaused ? yield* look() : known; // the password may be another one by now
       return member && (yield* opens(member, pwd)) ? member : null;
     });
   });

@@ -8,6 +8,10 @@ interface Events {
   received(envelope: unknown): void;
 }
 
+const transports = ['websocket', 'polling'];
+/** After failed tries browsers let web sockets wait, in the end longer than a try may take. Other requests go at once. */
+let hasFailed = false;
+
 /** One connection from a phone to its cloud. Whoever asks for it decides whether there is another. */
 export function openLinkSocket(
   url: string,
@@ -18,10 +22,14 @@ export function openLinkSocket(
     forceNew: true,
     reconnection: false,
     timeout,
-    transports: ['websocket', 'polling'],
+    transports: hasFailed ? transports.toReversed() : transports,
     tryAllTransports: true,
   });
-  socket.on('connect', () => events.opened());
+  hasFailed = true; // until it stands: one that is given up tells nothing
+  socket.on('connect', () => {
+    hasFailed = false;
+    events.opened();
+  });
   socket.on('connect_error', (error) => events.failed(error.message === 'timeout' ? undefined : error));
   socket.on('disconnect', () => events.closed());
   socket.on('sync', (envelope: unknown) => events.received(envelope));

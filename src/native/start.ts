@@ -1,8 +1,9 @@
 import { bridges, launcher } from '../shared/bridge/phone.ts';
 import { phone } from '../web/phone/host.ts';
 import { localServer } from '../web/phone/local-server.ts';
+import { removePackages, removeUnfinished } from './apps/install.ts';
 import { AppMan } from './apps/manager.ts';
-import { recallFailure, rootIdentity } from './apps/update.ts';
+import { rootIdentity } from './apps/update.ts';
 import { loadApps, wireAccount } from './account/forms.ts';
 import { LumAPI } from './account/client.ts';
 import {
@@ -132,7 +133,6 @@ export function setOffline(isOffline: boolean): void {
 }
 
 function begin(): void {
-  recallFailure();
   const reconnects = sessionStorage.getItem('reconnect');
   AppMan.loadApps();
   const { rootApp } = state.config;
@@ -140,6 +140,7 @@ function begin(): void {
     const name = chooseRoot(rootApp);
     setTimeout(() => AppMan.startApp(name), rootDelay);
   } else void showLauncher(!reconnects);
+  void removeUnfinished();
   updateAll();
   if (bridges['Device']) nameDevice().catch((error) => console.warn('The phone has no name:', error));
   if (reconnects) setTimeout(reconnect, reconnectDelay);
@@ -169,16 +170,17 @@ function reconnect(): void {
 
 /** The first app: the one that an update has brought, or the one that came with the launcher. */
 function chooseRoot(rootApp: NonNullable<typeof state.config.rootApp>): string {
+  const updated = localStorage.getItem('root');
   const made = localStorage.getItem('root-lv');
-  if (localStorage.getItem('root') && made !== rootIdentity()) {
+  if (updated && made === rootIdentity()) {
+    console.log('Launching updated root app');
+    return updated;
+  }
+  if (updated) {
     console.warn('Localstorage root app does not match', made, rootIdentity());
     localStorage.removeItem('root');
     localStorage.removeItem('root-lv');
-  }
-  const updated = localStorage.getItem('root');
-  if (updated) {
-    console.log('Launching updated root app');
-    return updated;
+    removePackages(updated).catch((error) => console.warn('An old package stays:', error));
   }
   const { online, url } = rootApp;
   const shipped = !online && url ? { ...rootApp, url: `root:${url}`, dir: '' } : rootApp;

@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
-import { findFolder, moveFolder, removeFolder } from '../../src/native/apps/folders.ts';
-import { findInstalled, install, uninstall } from '../../src/native/apps/install.ts';
+import { findFolder, makeFolder, moveFolder } from '../../src/native/apps/folders.ts';
+import { fetchPackage, findInstalled, removeUnfinished, uninstall } from '../../src/native/apps/install.ts';
 import { writeFile } from '../../src/web/files/entries.ts';
 import { openRoot } from '../../src/web/files/sandbox.ts';
 import { lend } from '../../src/web/phone/host.ts';
@@ -31,31 +31,36 @@ lend({
     download: async (url, to) => writeFile(to, new Blob([downloads[url]!() as BlobPart])),
     upload: () => Promise.reject(new Error('Nothing is sent')),
   },
+  cache: { clear: async () => {} },
 });
 
 async function tell<T>(work: Promise<T>): Promise<T | string> {
   return work.catch((error: Error) => error.message);
 }
 
+const fetchBuild = (name: string, url: string) => fetchPackage(name, { url, version: '1', buildDate: url });
+/** Which build an app starts with. */
+const start = async (name: string) => (await findInstalled(name))?.url;
+
 export const installs = {
-  /** Installs a build, and tells how that ended and which one lies there then. */
-  async install(name: string, url: string): Promise<unknown[]> {
-    const outcome = await tell(install(name, { url, version: '1', buildDate: url }));
-    return [outcome ?? 'installed', (await findInstalled(name))?.build?.url];
-  },
+  /** Fetches a build, and tells how that ended. */
+  fetch: async (name: string, url: string) => tell(fetchBuild(name, url).then(() => 'whole')),
+  start,
   /** Leaves the phone as a swap does that ends after its first rename, or before it clears away. */
-  async cutSwap(name: string, after: 'first' | 'second'): Promise<string | undefined> {
+  async cutSwap(name: string, after: 'first' | 'second'): Promise<void> {
     const old = await findFolder(`apps/${name}`);
     await moveFolder(old!, 'replaced', name);
-    if (after === 'second') await install(name, { url: 'two.zip', version: '1', buildDate: 'two.zip' });
-    const found = await findInstalled(name);
-    return (await findFolder(`replaced/${name}`)) ? 'not cleared' : found?.build?.url;
+    if (after === 'second') await moveFolder((await findFolder(`next/${name}`))!, 'apps', name);
   },
+  /** Leaves the phone as a launcher does that ends while it unpacks. */
+  async cutFetch(name: string): Promise<void> {
+    await makeFolder(`liveupdate/${name}/client`);
+  },
+  removeUnfinished,
   uninstall: (name: string) => tell(uninstall(name)),
   folders: async (...paths: string[]) => {
     const found = await Promise.all(paths.map((path) => findFolder(path)));
     return paths.filter((_, i) => found[i]);
   },
-  clear: () => Promise.all(['apps', 'fs', 'liveupdate', 'replaced'].map((path) => removeFolder(path))),
 };
 Object.assign(globalThis, { installs });

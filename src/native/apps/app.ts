@@ -3,13 +3,13 @@ import type { HostedApp } from '../../shared/bridge/phone.ts';
 import { processRequest } from '../plugins/manager.ts';
 import { state } from '../state.ts';
 import { sendMessage } from './channel.ts';
-import * as installs from './install.ts';
+import { createFs, type Installed } from './install.ts';
 import { buildOf, mustInstall, type Build } from './install-decision.ts';
 import { emptyRecord, type AppConfig, type AppRecord } from './record.ts';
 import { start, stop, type AppRun } from './run.ts';
-import { isGivenUp, runInstall } from './update.ts';
+import { runInstall } from './update.ts';
 
-/** The package that is on its way. The record tells of the one that can be started. */
+/** The package that is on its way. */
 export type Installing =
   | { at: 'rest' }
   | { at: 'work'; next: Build }
@@ -26,13 +26,18 @@ interface Owner {
 /** One app that the launcher hosts. */
 export class AppDef implements HostedApp {
   readonly name: string;
+  /** Of packages it tells of the one that the app has started with last. */
   record: AppRecord = emptyRecord;
+  /** The package that its next start takes. */
+  waiting?: Installed | undefined;
   installing: Installing = { at: 'rest' };
   /** Ends with the last installation, however that went. */
   lastInstall = Promise.resolve();
   run: AppRun = { at: 'off' };
   /** Its session, as it has told with its first screen. */
   sid?: string | undefined;
+  /** Somebody has come to it by a custom address or a notification. */
+  isCalled = false;
   /** What has not reached it yet. */
   startParams?: Record<string, string | undefined> | undefined;
   ide = false;
@@ -64,21 +69,24 @@ export class AppDef implements HostedApp {
     const after = { ...before, ...fields } as AppRecord;
     this.ide ||= ide === true;
     this.mode = mode ?? this.mode;
+    const { waiting } = this;
     const { at } = this.installing;
-    const isWanted = at !== 'work' && mustInstall(before, after, { isStored, hasFailed: at === 'failed' });
-    // Until a new package lies in its place, the record tells of the old one.
-    this.record = isWanted || at === 'work' ? { ...after, ...buildOf(before), installing: false } : after;
-    if (isWanted && !isGivenUp(this.name, after)) this.lastInstall = runInstall(this, buildOf(after));
+    const newest = { ...before, ...waiting };
+    const isWanted = at !== 'work' && mustInstall(newest, after, { isStored, hasFailed: at === 'failed' });
+    // Until the app starts with another package, the record tells of the one before.
+    const goesOn = isWanted || at === 'work' || waiting;
+    this.record = goesOn ? { ...after, ...buildOf(before), installing: false } : after;
+    if (isWanted) this.lastInstall = runInstall(this, buildOf(after));
   }
 
   /** The entry in the stored list; nothing for apps that don't belong there. */
   getConfig(): AppRecord | undefined {
-    const { record, installing } = this;
+    const { record, installing, waiting } = this;
     if (this.ide || (record.root && (!record.url || record.url === 'root'))) return undefined;
     // An app that has never been installed is, at the next start.
     if (installing.at === 'work' && !record.installed)
       return { ...record, ...installing.next, installing: true };
-    return record;
+    return { ...record, ...waiting };
   }
 
   /** It starts in the launcher's own page, which only an iPhone's older web view needs. */
@@ -115,6 +123,6 @@ export class AppDef implements HostedApp {
   }
 
   createFs(): Promise<void> {
-    return installs.createFs(this.name);
+    return createFs(this.name);
   }
 }

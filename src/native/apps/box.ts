@@ -79,14 +79,14 @@ function wire(app: AppDef, root: HTMLElement, content: HTMLElement): void {
     if (start === undefined) return;
     start = undefined;
     if (root.classList.contains('swiped')) swipe(false);
-    else if (app.installing.at !== 'failed' && canStart(app)) app.start();
+    else if (canStart(app)) app.start();
   });
 }
 
 function statusOf({ installing, record }: AppDef): string {
   if (installing.at === 'failed') return `${t('status-error') ?? ''}${installing.error}`;
   if (record.online) return state.isOffline ? (t('status-offline') ?? '') : '';
-  return record.installed && installing.at === 'rest' ? '' : (t('status-install') ?? '');
+  return record.installed ? '' : (t('status-install') ?? '');
 }
 
 /** Shows the app as it is now. What servers say of it is markup of strangers, beside all of the phone's plugins. */
@@ -107,7 +107,7 @@ export function updateBox(app: AppDef, onDelete: (name: string) => void): void {
   box.status.textContent = status;
   box.status.hidden = !status;
   box.status.classList.toggle('status-error', installing.at === 'failed');
-  box.content.classList.toggle('appbox-disabled', status !== '');
+  box.content.classList.toggle('appbox-disabled', !canStart(app));
   box.root.classList.toggle('appbox-loading', app.isLoading());
   box.data.replaceChildren(cleanMarkup(record.header));
   box.version.replaceChildren(cleanMarkup(record.version));

@@ -14,6 +14,7 @@ const targetOf = (origin: string): string => (origin === 'null' ? '*' : origin);
 export function sendMessage(app: AppDef, message: ShellMessage): void {
   const { run } = app;
   if (run.at !== 'starting' && run.at !== 'running') return;
+  app.isCalled ||= message.id === 'onClick';
   const target = app.isInPlace() ? window : (run.frame as HTMLIFrameElement).contentWindow;
   if (run.origin !== undefined) target?.postMessage({ ...message, source: 'shell' }, targetOf(run.origin));
 }

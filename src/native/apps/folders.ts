@@ -48,9 +48,13 @@ export async function removeFolder(path: string, within: 'data' | 'cache' = 'dat
 }
 
 /** Gives a folder another place in one step. */
-export async function moveFolder(folder: DirectoryEntry, parent: string, name: string): Promise<void> {
+export async function moveFolder(
+  folder: DirectoryEntry,
+  parent: string,
+  name: string,
+): Promise<DirectoryEntry> {
   const target = await makeFolder(parent);
-  await ask((ok, fail) => folder.moveTo(target, name, ok, fail));
+  return (await ask<Entry>((ok, fail) => folder.moveTo(target, name, ok, fail))) as DirectoryEntry;
 }
 
 export async function readText(file: FileEntry): Promise<string> {

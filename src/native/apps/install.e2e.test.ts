@@ -24,44 +24,56 @@ describeInChromium('an app on the phone', () => {
     await server.stop();
   });
 
-  test('keeps its package until another one is whole', async () => {
-    const outcomes = await page.evaluate(async () => {
-      const found: unknown[] = [];
-      for (const url of ['cut', 'one', 'cut', 'page', 'other', 'missing', 'two']) {
-        found.push(await globalThis.installs.install('club', `${url}.zip`));
-      }
-      return found;
-    });
-    expect(outcomes).toEqual([
-      [expect.any(String), undefined],
-      ['installed', 'one.zip'],
-      [expect.any(String), 'one.zip'],
-      [expect.any(String), 'one.zip'],
-      ['error unzipping app', 'one.zip'],
-      ['INVALID_URL_ERR', 'one.zip'],
-      ['installed', 'two.zip'],
-    ]);
+  const fetch = (url: string) => page.evaluate((file) => installs.fetch('club', file), url);
+  const start = () => page.evaluate(() => installs.start('club'));
+
+  test('starts with the newest package that has come whole', async () => {
+    const spoiled = expect.any(String);
+    for (const [urls, outcomes, started] of [
+      [['cut.zip'], [spoiled], undefined],
+      [['one.zip'], ['whole'], 'one.zip'],
+      [['page.zip'], [spoiled], 'one.zip'],
+      [['other.zip'], ['error unzipping app'], 'one.zip'],
+      [['missing.zip'], ['INVALID_URL_ERR'], 'one.zip'],
+      [['two.zip', 'cut.zip'], ['whole', spoiled], 'two.zip'],
+    ] as const) {
+      for (const [i, url] of urls.entries()) expect(await fetch(url)).toEqual(outcomes[i]);
+      expect(await start()).toBe(started);
+    }
     expect(
-      await page.evaluate(() => globalThis.installs.folders('liveupdate/club', 'replaced/club')),
+      await page.evaluate(() => installs.folders('liveupdate/club', 'next/club', 'replaced/club')),
     ).toEqual([]);
   });
 
-  test('survives a swap that was cut off', async () => {
-    const swap = (after: 'first' | 'second') =>
-      page.evaluate((when) => globalThis.installs.cutSwap('club', when), after);
-    await page.evaluate(() => globalThis.installs.install('club', 'one.zip'));
-    expect(await swap('first')).toBe('one.zip');
-    expect(await swap('second')).toBe('two.zip');
+  test.each(['first', 'second'] as const)('survives a swap that ended after its %s step', async (step) => {
+    await fetch('one.zip');
+    await start();
+    await fetch('two.zip');
+    await page.evaluate((when) => installs.cutSwap('club', when), step);
+    expect(await start()).toBe('two.zip');
+    expect(await page.evaluate(() => installs.folders('next/club', 'replaced/club'))).toEqual([]);
+  });
+
+  test('keeps what waits for its start when the launcher has ended, and nothing that was cut off', async () => {
+    await fetch('one.zip');
+    await page.evaluate(() => installs.cutFetch('club'));
+    await page.reload();
+    await page.evaluate(() => installs.removeUnfinished());
+    expect(await page.evaluate(() => installs.folders('liveupdate', 'next/club'))).toEqual(['next/club']);
+    expect(await start()).toBe('one.zip');
   });
 
   test('goes with its own files, and never with those of others', async () => {
     const left = await page.evaluate(async () => {
-      for (const name of ['club', 'club-2']) await globalThis.installs.install(name, 'one.zip');
+      for (const name of ['club', 'club-2']) {
+        await installs.fetch(name, 'one.zip');
+        await installs.start(name);
+      }
       const outcomes = [];
       for (const name of ['', '.', '..', 'club/client', 'club', 'club']) {
-        outcomes.push((await globalThis.installs.uninstall(name)) ?? 'gone');
+        outcomes.push((await installs.uninstall(name)) ?? 'gone');
       }
-      const folders = await globalThis.installs.folders('apps/club', 'fs/club', 'apps/club-2', 'fs/club-2');
+      const folders = await installs.folders('apps/club', 'fs/club', 'apps/club-2', 'fs/club-2');
       return { outcomes, folders };
     });
     const refused = expect.stringContaining('is no name of an app');

@@ -1,20 +1,23 @@
 import { isPlainName } from '../../shared/files/paths.ts';
-import { ask, writeFile } from '../../web/files/entries.ts';
+import { Queues } from '../../shared/queue.ts';
+import { ask, writeFile, type DirectoryEntry } from '../../web/files/entries.ts';
 import { escapedAddress } from '../../web/http/address.ts';
 import { appFolder } from '../../web/phone/app-files.ts';
 import { unpackFile } from '../../web/phone/archives.ts';
 import { phone } from '../../web/phone/host.ts';
 import { findFile, findFolder, makeFolder, moveFolder, newFile, readText, removeFolder } from './folders.ts';
 import { buildOf, type Build } from './install-decision.ts';
+import type { AppRecord } from './record.ts';
 
 /**
- * The packages of apps on the phone. A new one is unpacked beside the one that runs and takes its place by two renames, so
- * at every moment there is a whole package, or one that the next start puts back.
+ * The packages of apps on the phone. A new one is unpacked beside the one that runs, waits until the app starts, and then
+ * takes its place by two renames: at every moment there is a whole package, or one that the next start puts back.
  *
  *   liveupdate/<name>.zip   what is being downloaded
  *   liveupdate/<name>/      what is being unpacked
- *   apps/<name>/            what starts
- *   replaced/<name>/        what started before, for as long as the swap takes
+ *   next/<name>/            what the app starts with next
+ *   apps/<name>/            what it has started with
+ *   replaced/<name>/        what it started with before, for as long as the swap takes
  */
 
 /** The page with which a package starts, seen from its folder. */
@@ -29,8 +32,16 @@ const label = 'build.json';
 /** How long a download may bring nothing. */
 const patience = 30_000;
 
-export async function install(name: string, build: Build): Promise<void> {
+/** What is done to the packages of one app waits for what is being done to them. */
+const turns = new Queues();
+
+/** What the app's record says of a package that lies on the phone. */
+export type Installed = Pick<AppRecord, 'dir' | 'installed'> & Partial<Build>;
+
+/** Brings a package to the phone, where it waits for the app's next start if it is whole. What runs goes on. */
+export async function fetchPackage(name: string, build: Build): Promise<Installed> {
   checkName(name);
+  await removeUnfinished();
   const zip = await newFile(await makeFolder('liveupdate'), `${name}.zip`);
   try {
     await download(build.url, zip);
@@ -39,15 +50,24 @@ export async function install(name: string, build: Build): Promise<void> {
     await unpackFile(zip, folder);
     if (!(await findFile(folder, startPage))) throw new Error('error unzipping app');
     await writeFile(await newFile(folder, label), new Blob([JSON.stringify(buildOf(build))]));
+    await createFs(name);
+    return await turns.run([name], async () => {
+      await removeFolder(`next/${name}`);
+      return describe(await moveFolder(folder, 'next', name));
+    });
   } catch (error) {
     await removeFolder(`liveupdate/${name}`).catch(() => {}); // the first error counts
     throw error;
   } finally {
     await ask<void>((ok, fail) => zip.remove(ok, fail)).catch((error) => console.warn(zip.fullPath, error));
   }
-  await createFs(name);
-  await swap(name);
 }
+
+let removal: Promise<void> | undefined;
+
+/** Removes, once, what is left of updates that ended with the launcher. */
+export const removeUnfinished = (): Promise<void> =>
+  (removal ??= removeFolder('liveupdate').catch((error) => console.warn('An old update stays:', error)));
 
 async function download(url: string, to: Parameters<typeof phone.transfer.download>[1]): Promise<void> {
   let last = Date.now();
@@ -70,18 +90,32 @@ async function download(url: string, to: Parameters<typeof phone.transfer.downlo
   }
 }
 
-async function swap(name: string): Promise<void> {
-  const next = await findFolder(`liveupdate/${name}`);
+/** Finds the package with which an app starts: the one that has waited for it, or the one before. */
+export const findInstalled = (name: string): Promise<Installed | undefined> =>
+  turns.run([name], async () => {
+    await putBack(name); // a swap may have been cut off
+    const next = await findFolder(`next/${name}`);
+    if (next) await swap(name, next);
+    const folder = await findFolder(`apps/${name}`);
+    if (!folder) return undefined;
+    await removeFolder(`replaced/${name}`).catch((error) => console.warn('An old package stays:', error));
+    return describe(folder);
+  });
+
+async function swap(name: string, next: DirectoryEntry): Promise<void> {
   const old = await findFolder(`apps/${name}`);
   await removeFolder(`replaced/${name}`);
   if (old) await moveFolder(old, 'replaced', name);
   try {
-    await moveFolder(next!, 'apps', name);
+    await moveFolder(next, 'apps', name);
   } catch (error) {
+    console.error(`The new package of ${name} can't take its place:`, error);
     await putBack(name);
-    throw error;
+    await removeFolder(`next/${name}`);
+    return;
   }
-  await removeFolder(`replaced/${name}`).catch((error) => console.warn('An old package stays:', error));
+  // Pages may have kept files of the old one, which had the same addresses.
+  await phone.cache.clear().catch((error) => console.warn('The cache was not cleared:', error));
 }
 
 async function putBack(name: string): Promise<void> {
@@ -89,21 +123,10 @@ async function putBack(name: string): Promise<void> {
   if (old && !(await findFolder(`apps/${name}`))) await moveFolder(old, 'apps', name);
 }
 
-export interface Installed {
-  /** The address of the package's folder, ending in a slash. */
-  address: string;
-  build?: Build;
-}
-
-/** Finds an app's package, after it has finished or undone a swap that was cut off. */
-export async function findInstalled(name: string): Promise<Installed | undefined> {
-  await putBack(name);
-  const folder = await findFolder(`apps/${name}`);
-  if (!folder) return undefined;
-  await removeFolder(`replaced/${name}`);
+async function describe(folder: DirectoryEntry): Promise<Installed> {
   const found = await findFile(folder, label);
-  const address = phone.files.addressOf(folder);
-  return found ? { address, build: JSON.parse(await readText(found)) as Build } : { address };
+  const build = found && (JSON.parse(await readText(found)) as Build);
+  return { ...build, dir: phone.files.addressOf(folder), installed: true };
 }
 
 /** Makes sure that the app's own folders are there. */
@@ -123,9 +146,15 @@ export async function cleanFs(name: string): Promise<void> {
 export async function uninstall(name: string): Promise<void> {
   checkName(name);
   if (!(await findFolder(`apps/${name}`))) throw new Error('NOT_FOUND_ERR');
-  await removeFolder(`apps/${name}`);
+  await removePackages(name);
   await cleanFs(name);
 }
+
+/** Removes what the app starts with. Its own files stay. */
+export const removePackages = (name: string): Promise<void> =>
+  turns.run([name], async () => {
+    for (const place of ['next', 'apps']) await removeFolder(`${place}/${name}`);
+  });
 
 /** Other names would reach the folders of all apps. */
 function checkName(name: string): void {

@@ -6,7 +6,6 @@ import { onMessage } from './channel.ts';
 import { readCustomUrl, type CustomUrl } from './custom-url.ts';
 import { readConfig } from './record.ts';
 import { uninstall } from './install.ts';
-import { forgetFailure } from './update.ts';
 
 /** All apps that the launcher hosts: their list, and what reaches them from the phone. */
 
@@ -134,7 +133,6 @@ function init({ update, back }: Listeners): void {
   document.addEventListener('active', () => resume({ active: true }));
   document.addEventListener('resume', () => {
     resume({});
-    forgetFailure();
     setTimeout(update, updateDelay);
   });
   document.addEventListener(

@@ -24,6 +24,7 @@ const goodbye = { root: 10, other: 700 };
 export function start(app: AppDef, params: AppDef['startParams']): void {
   if (app.run.at === 'leaving') app.run.finish();
   app.startParams = params ?? app.startParams; // a custom address may have come before the launcher's own start
+  app.isCalled ||= params !== undefined;
   const { run } = app;
   if (run.at === 'starting' || run.at === 'running') {
     if (app.record.online && !app.isInPlace()) reload(app, run.frame as HTMLIFrameElement);
@@ -32,9 +33,9 @@ export function start(app: AppDef, params: AppDef['startParams']): void {
   else app.startParams = undefined;
 }
 
-/** An online app needs the network, an offline one its package; while that is replaced, neither the old nor the new will do. */
-export const canStart = ({ record, installing }: AppDef): boolean =>
-  record.online ? !state.isOffline : record.installed && installing.at !== 'work';
+/** An online app needs the network, an offline one its package. */
+export const canStart = ({ record }: AppDef): boolean =>
+  record.online ? !state.isOffline : record.installed;
 
 function open(app: AppDef): void {
   const frame = document.createElement('iframe');
@@ -84,28 +85,32 @@ async function addressOf(app: AppDef): Promise<string> {
   return `${folder}${startPage}?${encodeURIComponent(app.record.version)}${token}`;
 }
 
-/** Where the app's package is. The phone may have moved, or lost, what was installed. */
+/** Where the app's package is. */
 async function folderOf(app: AppDef): Promise<string> {
-  if (app.record.online || !app.record.dir) return shippedFolder(app.name);
-  let found: Awaited<ReturnType<typeof findInstalled>>;
+  const shipped = shippedFolder(app.name);
+  if (app.record.online || !app.record.dir) return shipped;
   try {
-    found = await findInstalled(app.name);
+    await takePackage(app);
   } catch (error) {
     if (!app.root) throw error;
     console.error(
       'The installed package is out of reach; the one that came with the launcher starts:',
       error,
     );
-    return shippedFolder(app.name);
+    return shipped;
   }
-  if (found) app.record = { ...app.record, ...found.build, dir: found.address };
-  else {
-    const { version, buildDate } = emptyRecord;
-    app.record = { ...app.record, version, buildDate, dir: '', installed: app.root };
-  }
+  if (!app.record.dir && !app.root) throw new Error('its package is gone');
+  return app.record.dir || shipped;
+}
+
+/** Finds the package that the app starts with from now on. The phone may have moved, or lost, what was installed. */
+export async function takePackage(app: AppDef): Promise<void> {
+  const { version, buildDate } = emptyRecord;
+  const lost = { version, buildDate, dir: '', installed: app.root };
+  const found = await findInstalled(app.name);
+  app.record = { ...app.record, ...(found ?? lost) };
+  app.waiting = undefined;
   app.owner.save();
-  if (!found && !app.root) throw new Error('its package is gone');
-  return found?.address ?? shippedFolder(app.name);
 }
 
 /** The app begins anew: what its page has opened goes, and the parameters wait for the next page's first screen. */
@@ -161,14 +166,13 @@ export function stop(app: AppDef, byItself: boolean): void {
   if (app.isInPlace()) tellEnd();
 }
 
-/** Takes the app out of the page. The first app starts again with the launcher, unless its package is being replaced. */
+/** Takes the app out of the page. The first app starts again with the launcher. */
 function remove(app: AppDef, frame: HTMLElement): void {
   frame.remove();
   app.run = { at: 'off' };
   app.owner.redraw(app);
   if (!app.root && !app.isInPlace()) return;
   closeSockets();
-  if (app.installing.at === 'work') return;
   // The preview's connection ends with this page; the next one opens it again.
   if (app.ide && state.isPreviewing) sessionStorage.setItem('reconnect', 'true');
   restart();

@@ -127,7 +127,7 @@ test('staff announce an event, change it and make another one of it; a member jo
     await expect.poll(() => choice.btnPartecipa.disabled).toBe(false);
     await user.type(choice.IonToggleEvento, ride, 'checked');
     await user.type(choice.IonToggleTT, meal, 'checked');
-    await user.press(choice.TerzoTempo);
+    await user.send({ obj: choice.IonToggleTT.id, id: 'onChange' });
     if (meal) await user.type(choice.fldPartecipantiTT, 3);
     await user.press(choice.btnPartecipa);
     await user.top('Home');

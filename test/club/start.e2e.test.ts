@@ -132,6 +132,31 @@ describeInChromium('the club in a browser', () => {
     expect(faults).toEqual([]);
   });
 
+  test('a tick that the line has swallowed counts in the sum when the line is back', async () => {
+    const page = await visit();
+    await logIn(page, club.staff);
+    let isWhole = true;
+    await page.routeWebSocket(/socket\.io/, (browser) => {
+      const host = browser.connectToServer();
+      browser.onMessage((message) => {
+        if (!isWhole || !/"name":"checked"/.test(String(message))) return host.send(message);
+        isWhole = false;
+        void Promise.all([browser.close(), host.close()]);
+      });
+    });
+    await page.reload();
+    await press(page.locator('.bar-button-menutoggle:visible'));
+    await press(shown(page, 'Merchandising'));
+    await press(page.getByLabel('Consegna').locator('visible=true'));
+    await press(shown(page, 'Belo'));
+    const [sum, all] = [page.locator('ion-footer span').first(), page.getByText('46.50 €')];
+    await all.waitFor();
+    expect(await sum.innerText()).toBe('0.00 €');
+    await press(page.locator('.item', { hasText: 'Maglia' }).getByRole('checkbox'));
+    await expect.poll(() => sum.innerText()).toBe('38.00 €');
+    expect(isWhole).toBe(false);
+  });
+
   test("a phone's photo gets the name that the phone has given it, once", async () => {
     const name = `${crypto.randomUUID()}.jpg`;
     const photo = [0xff, 0xd8, 0xff, 0xe0, 1, 2, 3];

@@ -31,7 +31,7 @@ test('the page keeps the latest text until the host has it, for its own session'
   typed.keep(last);
   expect(valuesOf(new Typed('one'))).toEqual(['Anna']);
   expect(valuesOf(new Typed('two'))).toEqual([]);
-  expect(typed.events.map(({ id }) => id)).not.toContain('onChange');
+  expect(typed.events.at(-1)!.id).toBe('onChange');
   typed.forget(last);
   expect(sessionStorage).toHaveLength(0);
 });

@@ -14,10 +14,17 @@ const mostKept = 50_000;
 /** A value with the error that goes before it. Where the user is, such as a tab or a place in a list, isn't typed. */
 const typedProperties = new Set(['errorText', 'value', 'selectedText', 'checked']);
 
-/** Screens hear "onInput" at every letter, so once more does no harm: it wakes the buttons that wait for the text. */
-function isTyped({ obj, id, content }: UiEvent): boolean {
-  if (!obj || Client.eleMap[obj]?.['isSecret']) return false;
-  return id === 'onInput' || (id === 'chgProp' && typedProperties.has((content as PropertyChange).name));
+const isValue = ({ obj, id, content }: UiEvent): boolean =>
+  id === 'chgProp' &&
+  typedProperties.has((content as PropertyChange).name) &&
+  !Client.eleMap[obj!]?.['isSecret'];
+
+/** The values, each with the event on which screens act on it. That does no harm once more: they find the same value. */
+function typedOf(events: readonly UiEvent[]): UiEvent[] {
+  const fields = new Set(events.filter(isValue).map(({ obj }) => obj));
+  const isTold = ({ obj, id }: UiEvent): boolean =>
+    fields.has(obj) && (id === 'onInput' || id === 'onChange');
+  return events.filter((event) => isValue(event) || isTold(event));
 }
 
 const nameOf = ({ obj, id, content }: UiEvent): string =>
@@ -51,7 +58,7 @@ export class Typed {
   }
 
   keep(events: readonly UiEvent[]): void {
-    const typed = events.filter(isTyped);
+    const typed = typedOf(events);
     if (!typed.length) return;
     const latest = new Map(this.kept.map((event) => [nameOf(event), event]));
     for (const event of typed) {

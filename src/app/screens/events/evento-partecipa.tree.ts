@@ -14,8 +14,10 @@ export const tree = [
         children: [
           toggle('PartecipaEvento', "Partecipo all'evento", 'IonToggleEvento', {}),
           {
-            ...toggle('TerzoTempo', 'Partecipo al terzo tempo', 'IonToggleTT', {}),
-            _on: { onClick: 'mostraTerzoTempo' },
+            ...toggle('TerzoTempo', 'Partecipo al terzo tempo', 'IonToggleTT', {
+              _on: { onChange: 'mostraTerzoTempo' },
+            }),
+            _on: { onClick: 'spiegaTerzoTempo' },
           },
         ],
       },

@@ -69,8 +69,11 @@ export class EventoPartecipa extends clubScreen(tree) implements HandlersOf<type
 
   // ---- What the member chooses ----
 
-  *mostraTerzoTempo(): Waiting<void> {
+  mostraTerzoTempo(): void {
     this.InfoTerzoTempo.visible = this.IonToggleTT.checked;
+  }
+  /** Why the toggle can't be moved. */
+  *spiegaTerzoTempo(): Waiting<void> {
     if (this.IonToggleTT.disabled) yield* warning(this.app, this.event.checkPrenTT());
   }
   *partecipa(): Waiting<void> {

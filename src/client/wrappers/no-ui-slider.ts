@@ -41,8 +41,8 @@ export class NoUiSlider extends Element implements Record<keyof NoUiSliderOperat
   declare options?: LibraryOptions;
   declare sendUpdate?: boolean;
   declare sendChange?: boolean;
-  /** An update that is about to be told. */
-  declare waits?: boolean;
+  /** Ends the waiting of an update that is about to be told. */
+  declare endWaiting?: (() => void) | undefined;
 
   override build(definition: WidgetDefinition): void {
     this.domObj = document.createElement('div');
@@ -85,22 +85,26 @@ export class NoUiSlider extends Element implements Record<keyof NoUiSliderOperat
     const hasSameHandles = [slider.get()].flat().length === [value].flat().length;
     if (value !== undefined && hasSameHandles) slider.set(value);
     slider.on('slide', () => this.tellUpdate());
-    slider.on('change', () => this.tell(this.sendChange && 'onChange'));
+    slider.on('change', () => {
+      const isLate = Boolean(this.endWaiting);
+      this.endWaiting?.();
+      this.endWaiting = undefined;
+      this.tell(isLate && 'onUpdate', this.sendChange && 'onChange');
+    });
   }
 
   private tellUpdate(): void {
-    if (!this.sendUpdate || this.waits) return;
-    this.waits = true;
-    later(this, pace, () => {
-      this.waits = false;
+    if (!this.sendUpdate) return;
+    this.endWaiting ??= later(this, pace, () => {
+      this.endWaiting = undefined;
       this.tell('onUpdate');
     });
   }
 
-  private tell(id: string | undefined | false): void {
+  private tell(...ids: (string | false | undefined)[]): void {
     const value = this.slider!.get();
-    const change = changeOf(this, 'value', value);
-    Client.mainFrame.sendEvents(id ? [change, eventOf(this, id, value)] : [change]);
+    const events = ids.filter((id) => typeof id === 'string').map((id) => eventOf(this, id, value));
+    Client.mainFrame.sendEvents([changeOf(this, 'value', value), ...events]);
   }
 
   set(value: SliderValue): void {

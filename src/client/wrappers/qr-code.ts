@@ -34,6 +34,9 @@ const properties: PropertyTable<QRCode, Properties> = {
 /** By the bits with which a code tells its level. */
 const levels = ['M', 'L', 'H', 'Q'];
 
+/** Modules around a code, without which many readers don't find it. */
+const border = 4;
+
 const svg = 'http://www.w3.org/2000/svg';
 
 /** A text as a QR code. */
@@ -68,7 +71,8 @@ function pictureOf(text: string, options: Options): SVGElement {
   const { width, height, colorDark, colorLight, correctLevel } = options;
   const { size, data } = library.create(text, { errorCorrectionLevel: levels[correctLevel] }).modules;
   const picture = document.createElementNS(svg, 'svg');
-  const given = { width, height, viewBox: `0 0 ${size} ${size}`, 'shape-rendering': 'crispEdges' };
+  const viewBox = [-border, -border, size + 2 * border, size + 2 * border].join(' ');
+  const given = { width, height, viewBox, 'shape-rendering': 'crispEdges' };
   const attributes = { ...given, preserveAspectRatio: 'none', role: 'img', 'aria-label': text };
   for (const [name, value] of Object.entries(attributes)) picture.setAttribute(name, String(value));
   picture.style.background = colorLight;

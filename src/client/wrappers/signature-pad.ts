@@ -1,4 +1,4 @@
-import Pad, { type Options } from 'signature_pad';
+import Pad, { type PointGroup, type PointGroupOptions } from 'signature_pad';
 import type {
   SignaturePad as Properties,
   SignaturePadOperations,
@@ -6,6 +6,7 @@ import type {
 import { upload } from '../base/input/upload.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
+import type { Point } from '../runtime/pointer.ts';
 import { base64FileDecode } from '../runtime/requests.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
@@ -14,23 +15,24 @@ import { owned } from '../runtime/element/owned.ts';
 import { ownClass } from '../ui/own-class.ts';
 import { answer, eventOf } from '../ui/report.ts';
 
+/** Strokes that are there, or being drawn, stay as they are. */
 const present =
-  (name: keyof Options) =>
-  (pad: SignaturePad, value: unknown): void =>
-    pad.change({ [name]: value });
-
-const nonEmpty =
-  (name: keyof Options) =>
-  (pad: SignaturePad, value: unknown): void => {
-    if (value) pad.change({ [name]: value });
-  };
+  (name: keyof PointGroupOptions) =>
+  ({ pad }: SignaturePad, value: unknown): void =>
+    void Object.assign(pad, { [name]: value });
 
 const properties: PropertyTable<SignaturePad, Properties> = {
   dotSize: present('dotSize'),
   minWidth: present('minWidth'),
   maxWidth: present('maxWidth'),
-  backgroundColor: nonEmpty('backgroundColor'),
-  penColor: nonEmpty('penColor'),
+  backgroundColor({ pad }, colour) {
+    if (!colour) return;
+    pad.backgroundColor = colour;
+    pad.redraw();
+  },
+  penColor({ pad }, colour) {
+    if (colour) pad.penColor = colour;
+  },
   velocityFilterWeight: present('velocityFilterWeight'),
   className: ownClass('signature-pad'),
 };
@@ -40,85 +42,65 @@ const types: Record<string, string> = { jpeg: 'image/jpeg', svg: 'image/svg+xml'
 /** A canvas on which the user signs. */
 export class SignaturePad extends Element implements Record<keyof SignaturePadOperations, unknown> {
   declare domObj: HTMLCanvasElement;
-  declare options: Options;
-  declare pad?: Pad;
-  /** The options have changed since the pad was made. */
-  declare hasChanged?: boolean;
-  declare sendBegin?: boolean;
-  declare sendEnd?: boolean;
+  declare pad: Pad;
 
   override build(definition: WidgetDefinition): void {
     const canvas = document.createElement('canvas');
     canvas.className = 'signature-pad';
-    this.options = {};
     this.domObj = canvas;
+    this.pad = new Pad(canvas);
     this.parent.appendChildObject(this, canvas);
     this.updateElement(definition);
     this.attachEvents(definition.events);
-    this.makePad();
     keepTouches(canvas);
     // Pages are often made before they show, and then the canvas has no size yet.
-    const sizes = new ResizeObserver(() => this.pad!.isEmpty() && this.resizePad());
+    const sizes = new ResizeObserver(() => this.resizePad());
     sizes.observe(canvas);
     owned(this, () => {
       sizes.disconnect();
-      this.pad!.off();
+      this.pad.off();
     });
     this.resizePad();
   }
 
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
-    if (this.hasChanged && this.pad) this.makePad();
     super.updateElement(set);
   }
 
   override attachEvents(names?: string[]): void {
-    this.sendBegin = takeEvent(names, 'onBegin');
-    this.sendEnd = takeEvent(names, 'onEnd');
+    const tell = (id: string) => () => Client.mainFrame.sendEvents([eventOf(this, id)]);
+    if (takeEvent(names, 'onBegin')) this.pad.addEventListener('beginStroke', tell('onBegin'));
+    if (takeEvent(names, 'onEnd')) this.pad.addEventListener('endStroke', tell('onEnd'));
     super.attachEvents(names);
   }
 
-  change(options: Options): void {
-    Object.assign(this.options, options);
-    this.hasChanged = true;
-  }
-
-  /** The drawing goes over to the new pad. */
-  private makePad(): void {
-    const { pad: old, domObj, options, sendBegin, sendEnd } = this;
-    const drawing = old?.toData();
-    old?.off();
-    this.pad = new Pad(domObj, { ...options });
-    if (drawing?.length) this.pad.fromData(drawing);
-    const tell = (id: string) => () => Client.mainFrame.sendEvents([eventOf(this, id)]);
-    if (sendBegin) this.pad.addEventListener('beginStroke', tell('onBegin'));
-    if (sendEnd) this.pad.addEventListener('endStroke', tell('onEnd'));
-    this.hasChanged = false;
-  }
-
-  /** Gives the canvas a point for each of the screen's. That clears it. */
+  /** Gives the canvas a point for each of the screen's. That clears it, so the strokes are drawn again. */
   resizePad(): void {
-    const { domObj } = this;
+    const { domObj, pad } = this;
     const ratio = Math.max(devicePixelRatio || 1, 1);
-    const [width, height] = [domObj.offsetWidth, domObj.offsetHeight].map((size) => Math.round(size * ratio));
+    const { offsetWidth, offsetHeight } = domObj;
+    const [width, height] = [offsetWidth, offsetHeight].map((size) => Math.round(size * ratio));
     if (!width || !height) return; // hidden
+    if (width === domObj.width && height === domObj.height) return;
+    const former = { x: domObj.width / ratio, y: domObj.height / ratio };
+    fit(pad.toData(), former, { x: offsetWidth, y: offsetHeight });
     Object.assign(domObj, { width, height });
     domObj.getContext('2d')!.scale(ratio, ratio);
-    this.pad!.clear();
+    pad.redraw();
   }
   override onResize(event?: Event): void {
-    this.resizePad();
+    this.resizePad(); // the window may have come to a finer screen
     super.onResize(event);
   }
 
   // ---- What the server side asks ----
 
   clear(): void {
-    this.pad!.clear();
+    this.pad.clear();
   }
   isEmpty(cbId: string): void {
-    answer(this, cbId, this.pad!.isEmpty());
+    answer(this, cbId, this.pad.isEmpty());
   }
   toDataUrl(format: string | undefined, cbId: string): void {
     answer(this, cbId, this.export(format));
@@ -132,10 +114,24 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
 
   private export(format = ''): string {
     if (format === 'jpeg') return onPaper(this.domObj).toDataURL(types[format]);
-    return this.pad!.toDataURL(Object.hasOwn(types, format) ? types[format] : 'image/png');
+    return this.pad.toDataURL(Object.hasOwn(types, format) ? types[format] : 'image/png');
   }
 }
 publish({ SignaturePad });
+
+/** Makes strokes smaller when a place that has changed its size, as on a turned phone, would no longer show them all. */
+function fit(strokes: PointGroup[], former: Point, size: Point): void {
+  const points = strokes.flatMap((stroke) => stroke.points);
+  // What lay beyond the edges did not show before either.
+  const end = (side: 'x' | 'y'): number =>
+    Math.min(former[side], Math.max(1, ...points.map((point) => point[side])));
+  const part = Math.min(size.x / end('x'), size.y / end('y'));
+  if (part >= 1) return;
+  for (const stroke of strokes) {
+    for (const name of ['dotSize', 'minWidth', 'maxWidth'] as const) stroke[name] *= part;
+  }
+  for (const point of points) Object.assign(point, { x: point.x * part, y: point.y * part });
+}
 
 /** For formats without transparency, which would lay the drawing on black. */
 function onPaper(drawing: HTMLCanvasElement): HTMLCanvasElement {

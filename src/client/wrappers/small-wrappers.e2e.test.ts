@@ -65,7 +65,7 @@ describeInChromium('small widgets over libraries', () => {
 
   test('a QR code shows nothing for an empty text, and reports one that is too long', async () => {
     await show('QRCode', {});
-    expect(await markup()).toContain('viewBox="0 0 21 21"'); // a single space
+    expect(await markup()).toContain('viewBox="-4 -4 29 29"'); // a single space
     await update({ text: '' });
     expect(await markup()).toBe('');
     expect(await told()).toEqual([]);
@@ -73,7 +73,7 @@ describeInChromium('small widgets over libraries', () => {
     expect(await told()).toEqual([['onUpdateElementError']]);
     await update({ text: 'a'.repeat(15), correctLevel: 1 });
     const [low] = [await markup(), await update({ correctLevel: 2 })];
-    expect([low, await markup()].map((text) => /viewBox="0 0 (\d+)/.exec(text)![1])).toEqual(['21', '29']);
+    expect([low, await markup()].map((text) => /viewBox="-4 -4 (\d+)/.exec(text)![1])).toEqual(['29', '37']);
   });
 
   test('a switch moves by keys and mouse, and at once when the server says so', async () => {
@@ -115,6 +115,10 @@ describeInChromium('small widgets over libraries', () => {
     for (const value of [100, 100]) await ask('set', value);
     await page.evaluate(() => passTime(120));
     expect(await told()).toEqual([[['chgProp', '100.00'], 'onUpdate']]);
+    await page.evaluate(() => passTime(300)); // the library takes nothing while a handle moves by itself
+    await page.mouse.click(100, 10);
+    await page.evaluate(() => passTime(120));
+    expect(await told()).toEqual([[['chgProp', '200.00'], 'onUpdate', 'onChange']]);
   });
 
   test('a progress bar goes on from where it is, and tells where it stopped', async () => {
@@ -158,7 +162,7 @@ describeInChromium('small widgets over libraries', () => {
     expect(offsets).toEqual(['150', 0]);
   });
 
-  test('a signature survives another pen, and reaches the server side as a file', async () => {
+  test('a stroke goes on under a new pen, and the signature reaches the server side as a file', async () => {
     const form = new Promise<string>((sent) => {
       void page.route(/mode=rest/, async (route) => {
         sent(`${route.request().url()} ${route.request().postData()}`);
@@ -167,8 +171,12 @@ describeInChromium('small widgets over libraries', () => {
     });
     await show('SignaturePad', { events: ['onBegin', 'onEnd'], penColor: 'red' });
     await ask('isEmpty', 'id');
-    await swipe(page, [[20, 20], [60, 60], [100, 20]]); // prettier-ignore
-    await update({ penColor: 'blue', minWidth: 0 });
+    await page.mouse.move(20, 20);
+    await page.mouse.down();
+    await page.mouse.move(60, 60);
+    await update({ penColor: 'blue', backgroundColor: '#fff', minWidth: 0 });
+    await page.mouse.move(100, 20);
+    await page.mouse.up();
     await ask('isEmpty', 'id');
     expect(await told()).toEqual([[['cb', true]], ['onBegin'], ['onEnd'], [['cb', false]]]);
     const edge = await page.evaluate(async () => {

@@ -31,15 +31,15 @@ describeInChromium('files in a page with both sides', () => {
     page
       .locator('input[type=file]:not(.dz-hidden-input)')
       .setInputFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(text) });
-  const drop = (name: string, text: string): Promise<void> =>
+  const drop = (name: string, text: string, type = ''): Promise<void> =>
     page.evaluate(
-      ([file, content]) => {
+      ([file, content, type]) => {
         const dataTransfer = new DataTransfer();
-        dataTransfer.items.add(new File([content!], file!));
+        dataTransfer.items.add(new File([content!], file!, { type: type! }));
         const event = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
         document.querySelector('.dropzone')!.dispatchEvent(event);
       },
-      [name, text],
+      [name, text, type],
     );
 
   test('a chosen one, a dropped one and a signature reach the session that runs there', async () => {
@@ -47,6 +47,10 @@ describeInChromium('files in a page with both sides', () => {
     await said('a.txt: 4 bytes');
     await drop('b.txt', 'Là');
     await said('b.txt: Là');
+    await drop('photo.heic', '1234ftypheic', 'image/heic'); // which this browser can't draw
+    await said('photo.heic: 1234ftypheic');
+    await page.waitForTimeout(300);
+    expect(await page.locator('.dz-error').count()).toBe(0);
     const pad = (await page.locator('canvas').boundingBox())!;
     await page.mouse.move(pad.x + 20, pad.y + 20);
     await page.mouse.down();
@@ -67,6 +71,6 @@ describeInChromium('files in a page with both sides', () => {
     await drop('f.txt', 'Fine');
     await said('f.txt: Fine');
     await press('Count');
-    await said('4 files');
+    await said('5 files');
   });
 });

@@ -107,6 +107,12 @@ export class DropZone extends Element implements Record<keyof DropZoneOperations
       if (isOffline() && !this.serverUrl) void this.handOver(request, content!, files);
       else submit(request, content, files, blocks);
     };
+    // A photo that the browser can't draw is uploaded all the same.
+    const emit = this.library.emit.bind(this.library);
+    this.library.emit = (type: string, ...content: unknown[]) => {
+      const isUndrawn = type === 'error' && content[1] === this.library.options.dictThumbnailError;
+      return isUndrawn ? this.library : emit(type, ...content);
+    };
     // Previews may go to a node that is made later than this one.
     Object.defineProperty(this.library, 'previewsContainer', {
       get: () => (this.previews && document.querySelector(this.previews)) || form,

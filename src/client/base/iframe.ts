@@ -1,6 +1,7 @@
 import type { TriggeredAnimation } from '../../shared/wire/animation.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { isMasked } from '../runtime/element/masking.ts';
+import { owned } from '../runtime/element/owned.ts';
 import { publish } from '../runtime/namespace.ts';
 import { isScript } from '../ui/script-address.ts';
 import { awaitLoad, playLoad, prepareLoad } from './load-animation.ts';
@@ -11,6 +12,7 @@ export class Iframe extends Element {
 
   override build(definition: WidgetDefinition): void {
     this.create(document.createElement('iframe'), definition);
+    owned(this, () => this.domObj.blur()); // or the whole page would lose the focus with it
   }
 
   override updateElement(set: PropertySet): void {

@@ -133,9 +133,11 @@ describeInChromium('the chat with a bot', () => {
     expect(await page.evaluate('asked')).toEqual(asked);
   });
 
-  test('typing in the frame is no pause of the app', async () => {
+  test('neither typing in the frame nor its end is a pause of the app', async () => {
     await open({});
     await page.frames()[1]!.click('input');
+    await page.waitForTimeout(700);
+    await page.evaluate(() => Client.mainFrame.views[0]!.close());
     await page.waitForTimeout(700);
     expect(await page.evaluate(() => screenServer.events())).toEqual([]);
   });

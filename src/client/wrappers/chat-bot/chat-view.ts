@@ -116,7 +116,10 @@ export class ChatView extends Element implements Record<keyof ChatViewOperations
       const { msg } = (data ?? {}) as { msg?: PageEvent };
       if (source === frame.contentWindow && origin === this.origin() && msg) this.handlePostMessage(msg);
     });
-    owned(this, () => Client.mainFrame.device.unregisterElement(this));
+    owned(this, () => {
+      Client.mainFrame.device.unregisterElement(this);
+      frame.blur(); // or the whole page would lose the focus with it, as if the user had left the app
+    });
   }
 
   override updateElement(set: PropertySet): void {

@@ -87,6 +87,16 @@ describeInChromium('a container with a touch scroller', () => {
     expect(await topOf('row0')).toBeLessThan(-80);
   });
 
+  test('is moved by its bar', async () => {
+    await show(40, { showScrollbar: true });
+    const bar = (await page.locator('.iScrollIndicator').boundingBox())!;
+    await page.mouse.move(bar.x + 2, bar.y + 10);
+    await page.mouse.down();
+    await page.mouse.move(bar.x + 2, bar.y + 50, { steps: 4 });
+    await page.mouse.up();
+    expect(await topOf('row0')).toBeCloseTo(-200, -1);
+  });
+
   test('goes where the server, the keyboard and the focus want it', async () => {
     await show(40, { scrollDuration: 0 });
     await send({ obj: 'list', id: 'updateElement', cnt: { scrollTop: 500 } });

@@ -125,6 +125,7 @@ export class ScrollContainer extends Container implements Record<keyof ScrollCon
     const { domObj, scroller, scrollOptions, rowCount, maxSpeed } = this;
     const scroll = new TouchScroller(domObj, {
       preventDefault: false, // what lies inside needs its mouse events
+      interactiveScrollbars: true,
       ...scrollOptions,
       probeType: 3,
       mouseWheel: true,

@@ -68,12 +68,11 @@ describeInChromium('pickers of colours and times, and the payment button', () =>
   });
 
   test('a time is picked on a clock, which leaves with its field', async () => {
-    await open('ClockPicker', { value: '08:15', events: ['onChange'] });
+    await open('ClockPicker', { value: '08:15' });
     await page.click('#it');
     await page.click('.clockpicker-hours .clockpicker-tick:text-is("21")');
     await page.click('.clockpicker-minutes .clockpicker-tick:text-is("40")');
     await page.waitForFunction(() => nodeOf<HTMLInputElement>('it').value === '21:40');
-    expect(await told()).toEqual([['onChange']]);
     await page.evaluate(() => nodeOf('it').focus());
     expect(await left()).toMatch(/^<div id="app-ui"[^<]*><.div>$/);
   });

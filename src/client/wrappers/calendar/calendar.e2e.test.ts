@@ -119,6 +119,19 @@ describeInChromium('the calendar', () => {
     await page.close();
   });
 
+  test('events can be moved only when they can be told apart', async () => {
+    const data = [1, 2].map((id) => [id, 'Ride', '2026-05-13']);
+    for (const [name, movable] of [
+      ['id', 2],
+      ['ride', 0],
+    ] as const) {
+      await open('Europe/Rome', { columns: [name, 'title', 'start'], data });
+      await shown();
+      expect(await page.locator('.fc-draggable').count()).toBe(movable);
+      await page.close();
+    }
+  });
+
   test('clicks tell the day and the event, unless they belong to a scroll', async () => {
     await open('Europe/Rome');
     const click = async (): Promise<unknown[]> => {

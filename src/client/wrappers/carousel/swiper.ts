@@ -12,6 +12,7 @@ import {
   type WidgetDefinition,
 } from '../../runtime/element/element.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
+import { TouchGuard } from '../../runtime/pointer.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { keepTouches } from '../../ui/keep-touches.ts';
@@ -22,8 +23,21 @@ import { soon } from '../../ui/soon.ts';
 import { besideLibrary } from '../library-classes.ts';
 import * as parameters from './parameters.ts';
 
-/** Its loops hold copies of the first and the last slides. */
 class Carousel extends Library {
+  declare private begin?: (event: Event) => void;
+
+  /** The library listens to fingers and the mouse, and takes a tap for two. It sets this before it begins to listen. */
+  get onTouchStart(): ((event: Event) => void) | undefined {
+    return this.begin;
+  }
+  set onTouchStart(begin: (event: Event) => void) {
+    const guard = new TouchGuard();
+    this.begin = (event) => {
+      if (guard.isOwn(event)) begin(event);
+    };
+  }
+
+  /** Loops hold copies of the first and the last slides. */
   override loopCreate(): void {
     super.loopCreate();
     const copies = this.params['slideDuplicateClass'] as string;

@@ -1,0 +1,102 @@
+import type { Server } from 'node:http';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+import { takesPresses } from '../setup/ion-browser.ts';
+import type {} from '../setup/client-page.ts';
+import { startSite } from './site.ts';
+
+describeInChromium('an app of widgets over libraries', () => {
+  let site: Server;
+  let browser: Browser;
+  let page: Page;
+
+  beforeAll(async () => {
+    const started = await startSite('wrappers', 'Desk');
+    site = started.site;
+    browser = await launchChromium();
+    page = await browser.newPage({ viewport: { width: 800, height: 1200 }, hasTouch: true });
+    page.setDefaultTimeout(10_000);
+    await page.goto(`${started.origin}/www/offline.html`);
+  });
+  afterAll(async () => {
+    await browser?.close();
+    site?.close();
+  });
+
+  const said = (text: string): Promise<void> => page.getByText(text, { exact: true }).waitFor();
+  const press = async (text: string): Promise<void> => {
+    await takesPresses(page);
+    await page.getByText(text, { exact: true }).click();
+  };
+
+  test('a signature is still there when the phone has turned', async () => {
+    const { x, y } = (await page.locator('canvas').boundingBox())!;
+    await press('Firmato?');
+    await said('Manca la firma');
+    await page.mouse.move(x + 500, y + 20);
+    await page.mouse.down();
+    await page.mouse.move(x + 700, y + 60, { steps: 5 });
+    await page.mouse.up();
+    const inked = (): Promise<number> =>
+      page.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
+        const { width, height } = canvas;
+        const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+        return data.filter((value) => value > 200).length;
+      });
+    const before = await inked();
+    expect(before).toBeGreaterThan(0);
+    await page.setViewportSize({ width: 400, height: 1200 });
+    await expect.poll(inked).toBeLessThan(before); // there is less room
+    expect(await inked()).toBeGreaterThan(0);
+    await press('Firmato?');
+    await said('Firmato');
+    await page.setViewportSize({ width: 800, height: 1200 });
+  });
+
+  test('the screen learns which time was picked on the clock', async () => {
+    await page.locator('input').click();
+    await page.click('.clockpicker-hours .clockpicker-tick:text-is("21")');
+    await page.click('.clockpicker-minutes .clockpicker-tick:text-is("40")');
+    await said('Alle 21:40');
+  });
+
+  test('one tap on a carousel is no double tap', async () => {
+    await takesPresses(page);
+    await page.getByText('Uno').tap();
+    await said('1 tocchi');
+    await page.waitForTimeout(300);
+    await said('1 tocchi');
+  });
+
+  test('events that are dragged on a slow line stay where they were put', async () => {
+    await page.evaluate(() => {
+      const { mainFrame } = Client;
+      const take = mainFrame.processRequest.bind(mainFrame);
+      mainFrame.processRequest = (commands) => void setTimeout(() => take(commands), 500);
+    });
+    const placeOf = async (title: string): Promise<number> =>
+      (await page.locator('.fc-event:not(.fc-helper)', { hasText: title }).boundingBox())!.x;
+    /** To the next day, with a rest on the way. */
+    const drag = async (title: string, rest: number): Promise<void> => {
+      const { x, y, width } = (await page.locator('.fc-event', { hasText: title }).boundingBox())!;
+      await page.mouse.move(x + width / 2, y + 5);
+      await page.mouse.down();
+      await page.mouse.move(x + width, y + 5, { steps: 5 });
+      await page.waitForTimeout(rest);
+      await page.mouse.move(x + width * 1.5, y + 5, { steps: 5 });
+      await page.mouse.up();
+    };
+    await drag('Lago', 0);
+    await drag('Bosco', 700); // meanwhile the answer to the first one comes
+    await drag('Bosco', 0);
+    const places = new Set<number>();
+    for (let i = 0; i < 10; i++) {
+      places.add(await placeOf('Bosco'));
+      await page.waitForTimeout(100);
+    }
+    expect(places.size).toBe(1);
+    await press('Quando?');
+    await said('Lago 6, Bosco 7');
+  });
+});

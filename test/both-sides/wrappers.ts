@@ -1,0 +1,94 @@
+import type { Waiting } from '../../src/shared/coroutine.ts';
+import { wrapperRequirements } from '../../src/shared/widgets/wrappers/requirements.ts';
+import { publish } from '../../src/server/core/namespace.ts';
+import { state } from '../../src/server/core/process/state.ts';
+import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
+import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
+import { screen } from '../../src/server/core/ui/view.ts';
+import '../../src/server/datamap/register.ts';
+
+/** An app made of widgets over outside libraries. */
+
+const tree = [
+  {
+    class: 'Container',
+    children: [
+      { class: 'Span', name: 'said', innerText: '' },
+      { class: 'SignaturePad', name: 'pad', style: { width: '100%', height: '120px' } },
+      { class: 'Button', innerText: 'Firmato?', _on: { onClick: 'checkSignature' } },
+      { class: 'ClockPicker', name: 'clock', value: '08:15', _on: { onChange: 'setClock' } },
+      {
+        class: 'Swiper',
+        name: 'slides',
+        _on: { onClick: 'press', onDblclick: 'pressTwice' },
+        children: [
+          { class: 'Container', innerText: 'Uno', style: { height: '60px' } },
+          { class: 'Container', innerText: 'Due', style: { height: '60px' } },
+        ],
+      },
+      {
+        class: 'Calendar',
+        name: 'calendar',
+        calendarOptions: { defaultDate: '2026-05-01', editable: true },
+      },
+      { class: 'Button', innerText: 'Quando?', _on: { onClick: 'tellRides' } },
+    ],
+  },
+  {
+    class: 'DataMap',
+    name: 'rides',
+    p: [
+      { name: 'id', datatype: 'i', pk: true },
+      { name: 'title', datatype: 'vc' },
+      { name: 'start', datatype: 'dt' },
+      { name: 'end', datatype: 'dt' },
+    ],
+    feeds: { calendar: ['id', 'title', 'start', 'end'] },
+  },
+] as const satisfies readonly Definition[];
+
+const { SignaturePad, ClockPicker, Swiper, Calendar } = wrapperRequirements;
+
+class Desk extends screen(tree) implements HandlersOf<typeof tree> {
+  static override requirements = { ...SignaturePad, ...ClockPicker, ...Swiper, ...Calendar };
+  declare presses: number;
+
+  override onLoad(): void {
+    this.presses = 0;
+    for (const [id, title] of ['Lago', 'Bosco'].entries()) {
+      this.rides.add({ id, title, start: new Date(2026, 4, 5, 9), end: new Date(2026, 4, 5, 11) });
+    }
+  }
+
+  /** What has come here, for the test to read. */
+  say(text: string): void {
+    this.said.innerText = text;
+  }
+  *checkSignature(): Waiting<void> {
+    this.say((yield* this.pad.isEmpty()) ? 'Manca la firma' : 'Firmato');
+  }
+  setClock(): void {
+    this.say(`Alle ${String(this.clock.value)}`);
+  }
+  press(): void {
+    this.say(`${++this.presses} tocchi`);
+  }
+  pressTwice(): void {
+    this.presses += 2;
+  }
+  tellRides(): void {
+    this.say(this.rides.rows.map((ride) => `${ride!.title} ${ride!.start!.getDate()}`).join(', '));
+  }
+}
+publish('Test.Desk', Desk);
+
+class DeskSession extends Session {
+  override onStart(): void {
+    this.show(Desk);
+  }
+  override defineStyle(): void {
+    this.device.sendViewport();
+  }
+}
+setSessionClass(DeskSession);
+state.info = { id: 'test' };

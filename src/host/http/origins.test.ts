@@ -5,6 +5,7 @@ const rules = {
   publicUrl: 'https://club.example',
   allowedOrigins: ['https://friend.example'],
   launchers: ['capacitor://localhost'],
+  design: false,
 };
 const host = 'inside:8080';
 
@@ -20,4 +21,13 @@ test.each([
   ['a link on another page', { 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' }, 'visitor'],
 ])('%s', (_who, headers, caller) => {
   expect(callerOf({ host, ...headers }, rules)).toBe(caller);
+});
+
+test.each([
+  ['localhost:8080', 'trusted'],
+  ['127.0.0.1:8080', 'trusted'],
+  ['[::1]:8080', 'trusted'],
+  ['localhost.evil.example:8080', 'foreign'],
+])('a page of %s, while the app is designed: %s', (own, caller) => {
+  expect(callerOf({ host: own, origin: `http://${own}` }, { ...rules, design: true })).toBe(caller);
 });

@@ -12,10 +12,18 @@ export type Caller =
   | 'visitor'
   | 'foreign';
 
-export type OriginRules = Pick<Settings, 'publicUrl' | 'allowedOrigins' | 'launchers'>;
+export type OriginRules = Pick<Settings, 'publicUrl' | 'allowedOrigins' | 'launchers' | 'design'>;
+
+/**
+ * Whether somebody asks for this host by a name that counts. While an app is designed, that is one of this machine's own: a
+ * stranger's page could have a name that leads here, and would pass for the app's own page.
+ */
+export const isKnownAs = (host: string | undefined, { design }: Pick<Settings, 'design'>): boolean =>
+  !design || /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i.test(host ?? '');
 
 export function callerOf(headers: IncomingHttpHeaders, rules: OriginRules): Caller {
   const { origin, host } = headers;
+  if (!isKnownAs(host, rules)) return 'foreign';
   if (origin !== undefined) return isTrusted(origin, host, rules) ? 'trusted' : 'foreign';
   const site = headers['sec-fetch-site'];
   if (site !== 'cross-site' && site !== 'same-site') return 'trusted';

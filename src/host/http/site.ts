@@ -7,10 +7,10 @@ import { callerAddress } from './addresses.ts';
 import { AppRequests } from './app-requests.ts';
 import { Entry } from './entry.ts';
 import { Files, type Found } from './files.ts';
-import { isListed } from './origins.ts';
+import { isKnownAs, isListed } from './origins.ts';
 import { answerFailure, redirect, Refusal, type Visit } from './visit.ts';
 
-/** Says that the app is being updated, and asks again after a while. */
+/** Says that the app is being updated or full, and asks again after a while. */
 const updatingPage = 'updating.html';
 
 /** Such a name is drawn for each upload, and none ever takes another's place. */
@@ -61,6 +61,8 @@ export class Site {
 
   async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     try {
+      if (!isKnownAs(request.headers.host, this.#settings))
+        throw new Refusal(421, 'This machine has no such name.');
       const url = new URL(request.url ?? '/', 'http://host');
       const query = Object.fromEntries(url.searchParams);
       const address = callerAddress(request, this.#settings.behindProxy);

@@ -16,7 +16,8 @@ import '../server/services/register.ts';
 import '../server/sync/register.ts';
 import '../server/sync-legacy/register.ts';
 import '../server/web-api/register.ts';
-import type { ToApp } from '../shared/wire/parent-message.ts';
+import { isMemoryShort } from '../host/process/memory.ts';
+import type { FromApp, ToApp } from '../shared/wire/parent-message.ts';
 import '../app/register.ts';
 import '../app/cloud/register.ts';
 import { outliveReaders } from './outlive-readers.ts';
@@ -40,8 +41,19 @@ setHost({
 });
 keepFilesOnDisk();
 startServerApp();
+tellMemory();
 Object.assign(App, { zlib });
 Object.assign(globalThis, { App, t });
+
+/** Lets the host know as soon as there is no room for newcomers, and when there is again. */
+function tellMemory(): void {
+  let isShort = false;
+  setInterval(() => {
+    if (isShort === isMemoryShort('app')) return;
+    isShort = !isShort;
+    process.send?.({ type: 'memory', isShort } satisfies FromApp);
+  }, 500).unref();
+}
 
 /** A database class that was made for phones fails here, where it would else look for its driver much later. */
 class SQLite {

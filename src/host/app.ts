@@ -15,6 +15,7 @@ import { textOf } from './failure.ts';
 import { makeFolders } from './folders.ts';
 import { log } from './log.ts';
 import { AppLife } from './process/life.ts';
+import { isMemoryShort } from './process/memory.ts';
 import { Parameters } from './process/parameters.ts';
 import { Traces } from './process/traces.ts';
 import { Answers, type Answer } from './sessions/answers.ts';
@@ -45,9 +46,17 @@ export interface Patience {
   sweep: number;
   /** Between two questions to the process; the third in a row without an answer ends it. */
   watch: number;
+  /** For a socket that does not say whose it is. */
+  silence: number;
 }
 
-export const patience: Patience = { answer: 30_000, ending: 2000, sweep: 5000, watch: 10_000 };
+export const patience: Patience = {
+  answer: 30_000,
+  ending: 2000,
+  sweep: 5000,
+  watch: 10_000,
+  silence: 30_000,
+};
 
 const statusEvery = 60_000;
 
@@ -79,7 +88,8 @@ export class App {
     this.name = app;
     this.design = design;
     this.folder = path.join(dataDir, 'apps', app);
-    this.sessions = new Sessions(settings.sessionsPerAddress);
+    const isFull = () => this.#life.isMemoryShort || isMemoryShort('host');
+    this.sessions = new Sessions(settings.sessionsPerAddress, isFull);
     this.#answers = new Answers(times.answer);
     this.#parameters = new Parameters(path.join(dataDir, `${app}-parameters.json`), settings.appParams);
     this.#traces = new Traces(path.join(dataDir, 'traces', app));
@@ -220,8 +230,8 @@ export class App {
       if (!session.started) this.#forget(session, gone);
     }
     this.#life.send({ type: 'terminate', options: { force: true } });
-    const until = Date.now() + this.#patience.ending;
-    while (this.sessions.all().length && Date.now() < until)
+    const until = performance.now() + this.#patience.ending;
+    while (this.sessions.all().length && performance.now() < until)
       await new Promise((resolve) => setTimeout(resolve, 20));
     this.#forgetAll(gone);
   }

@@ -34,7 +34,8 @@ export async function startHost(settings: Settings, options: HostOptions): Promi
     checkFolder(settings.dataDir);
     let serve: (site: Site) => void;
     const site = new Promise<Site>((resolve) => (serve = resolve));
-    const server = http.createServer((request, response) => {
+    const times = { ...patience, ...options.patience };
+    const server = http.createServer({ headersTimeout: times.silence }, (request, response) => {
       void site.then((open) => open.serve(request, response));
     });
     const port = await listen(server, settings);
@@ -45,11 +46,11 @@ export async function startHost(settings: Settings, options: HostOptions): Promi
     const database = options.database ?? (await openDatabase(settings));
     release.push(() => database.stop());
     if (settings.design) await makeTracking(database);
-    const app = new App(settings, database, url, options, { ...patience, ...options.patience });
+    const app = new App(settings, database, url, options, times);
     release.push(() => app.stop());
     await app.start();
     serve!(new Site(app, settings, url, options.www));
-    const sockets = openSockets(server, app, settings, url);
+    const sockets = openSockets(server, app, settings, url, times);
     // First of all: pages see a lost connection, wait until a host listens again, and start afresh there.
     release.push(() => {
       const closed = sockets.close();

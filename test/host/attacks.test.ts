@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
+import net from 'node:net';
 import path from 'node:path';
+import { io } from 'socket.io-client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Page, start, useHost, visit, type TestHost } from './fixture.ts';
 
@@ -9,6 +11,8 @@ import { Page, start, useHost, visit, type TestHost } from './fixture.ts';
 const host = useHost({ EVENTS_PER_SECOND: '10000', UPLOAD_MB: '1', UPLOAD_FILES: '2' });
 /** With so small an allowance that a test can use it up: 25 KB a second. */
 const narrow = useHost({ EVENTS_PER_SECOND: '10' });
+/** An address has 15 connections here. */
+const small = useHost({ SESSIONS_PER_ADDRESS: '3' }, { silence: 1000 });
 
 const pages: Page[] = [];
 afterEach(() => {
@@ -102,6 +106,27 @@ test('a phone that catches up is held back, in order', async () => {
   expect(got).toEqual(Array.from({ length: 1001 }, (_, n) => n));
 });
 
+test('who says nothing has to go, but for those who wait for a call', async () => {
+  const silent = io(small.origin, { forceNew: true, transports: ['websocket'], reconnection: false });
+  const caller = io(`${small.origin}/calls`, { forceNew: true, reconnection: false });
+  const member = await open(small);
+  await new Promise((resolve) => silent.on('disconnect', resolve));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect([caller.connected, await answers(member)]).toEqual([true, 'tap']);
+  caller.close();
+});
+
+test('an address that has too many connections loses the oldest that nobody needs', async () => {
+  const member = await open(small);
+  const { port } = new URL(small.origin);
+  const strangers = Array.from({ length: 40 }, () => net.connect(Number(port), 'localhost').resume());
+  let lost = 0;
+  for (const stranger of strangers) stranger.on('close', () => lost++);
+  await vi.waitUntil(() => lost >= 25, 15_000);
+  expect([await answers(member), await answers(await open(small))]).toEqual(['tap', 'tap']);
+  for (const stranger of strangers) stranger.destroy();
+});
+
 test('strangers can not fill the disk', async () => {
   const folder = path.join(host.dataDir, 'apps/club/files/uploaded');
   const upload = async (query: string) => {
@@ -116,6 +141,16 @@ test('strangers can not fill the disk', async () => {
   for (let times = 0; times < 4; times++) codes.push(await upload('msgType=feedback-screenshot&taken'));
   expect(codes).toEqual([200, 429, 429, 429]);
   expect(fs.readdirSync(folder)).toHaveLength(1);
+});
+
+test('nor with the log, which says how much is missing', async () => {
+  const logged = vi.mocked(console.log);
+  const refusals = () => logged.mock.calls.flat().filter((line) => String(line).includes('was refused'));
+  const refuse = () => fetch(host.host.address, { method: 'PUT' });
+  const before = refusals().length;
+  await Promise.all(Array.from({ length: 200 }, refuse));
+  expect(refusals().length - before).toBeLessThan(70);
+  await vi.waitUntil(async () => (await refuse(), String(refusals().at(-1)).includes('omitted')), 5000);
 });
 
 test('a clock that is set back cuts no connection', async () => {

@@ -235,9 +235,10 @@ test('a connector answers the app, and its key is needed', async () => {
   page.close();
 });
 
-test('one address has so many sessions and no more', async () => {
-  const codes = [];
-  for (let visits = 0; visits < 41; visits++)
-    codes.push((await visit(`${host.origin}/club/`)).response.status);
-  expect(codes.at(-1)).toBe(429);
+test('one address has so many sessions in use and no more, however many visits', async () => {
+  const status = async () => (await visit(`${host.origin}/club/`)).response.status;
+  for (let visits = 0; visits < 50; visits++) expect(await status()).toBe(302);
+  const pages = await Promise.all(Array.from({ length: 40 }, async () => (await started()).page));
+  expect(await status()).toBe(429);
+  for (const page of pages) page.close();
 });

@@ -41,7 +41,7 @@ export class AppRequests {
     if (caller === 'foreign') throw new Refusal(403, 'This page may not speak to the app.');
     const sid = documentClass ? undefined : query['sid'];
     const named = sid ? this.#app.sessions.get(sid) : undefined;
-    if (sid && !named) throw new Refusal(410, 'This session has ended.');
+    if (sid && !named?.started) throw new Refusal(410, 'This session has ended.');
     const { msgType } = query;
     const load = { address, uninvited: !named && msgType !== undefined, bytes: 0 };
     let stays = false;

@@ -24,17 +24,25 @@ export class Entry {
     this.#secure = publicUrl.protocol === 'https:';
   }
 
-  /** Opens a session, or lets a further client into one, and sends the browser to the client page. */
-  enter(visit: Visit): void {
+  /**
+   * Opens a session, or lets a further client into one, and sends the browser to the client page. False when there is no room for
+   * another session.
+   */
+  enter(visit: Visit): boolean {
     const { request, response } = visit;
-    if (request.method === 'HEAD') return redirect(response, this.#page({}));
+    if (request.method === 'HEAD') {
+      redirect(response, this.#page({}));
+      return true;
+    }
     if (request.method !== 'GET') throw new Refusal(405, 'This address is for visitors.');
     const { sid, ctoken, ...query } = visit.query;
     const ids = sid && ctoken ? this.#redeem(sid, ctoken) : this.#open({ ...visit, query });
+    if (!ids) return false;
 
     if (readsAddress(request.headers, query)) redirect(response, this.#page({ ...query, ...ids }));
     else if (ctoken) this.#handOver(response, this.#page(query), ids);
     else this.#setCookies(response, this.#page(query), ids);
+    return true;
   }
 
   /**
@@ -48,10 +56,9 @@ export class Entry {
     return isLink && (sid || cid) ? this.#page(others) : undefined;
   }
 
-  #open(visit: Visit): Ids {
+  #open(visit: Visit): Ids | undefined {
     const session = this.#app.sessions.open('browser', visit.address, describe(visit));
-    if (session) return idsOf(session);
-    throw new Refusal(429, 'Too many sessions are open from your address. Try again in a minute.');
+    return session && idsOf(session);
   }
 
   #redeem(sid: string, token: string): Ids {

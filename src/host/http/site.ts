@@ -32,6 +32,9 @@ function keepShipped(file: string, { v: version }: Record<string, string>): stri
 const isKeptBack = ({ file, folder }: Found): boolean =>
   folder === 'private' || folder === '_logs' || file.toLowerCase().endsWith('.log');
 
+const starting = new Refusal(503, 'The app is starting. Please try again in a moment.');
+const full = new Refusal(429, 'Too many people are here. Please try again in a minute.');
+
 /** How long a visitor waits for an app that is just starting. */
 const startPatience = 10_000;
 
@@ -88,16 +91,16 @@ export class Site {
       const name = pathname.slice(this.#home.length);
       const documents = this.#requests.documentClass(name);
       if (name && !documents) await this.#sendFile(visit, name);
-      else if (!(await this.#app.ready(startPatience))) await this.#askForPatience(visit);
+      else if (!(await this.#app.ready(startPatience))) await this.#askForPatience(visit, starting);
       else if (documents || query['mode'] === 'rest') await this.#requests.ask(visit, documents);
-      else this.#entry.enter(visit);
+      else if (!this.#entry.enter(visit)) await this.#askForPatience(visit, full);
     }
   }
 
-  async #askForPatience({ request, response }: Visit): Promise<void> {
-    response.setHeader('Retry-After', '10').statusCode = 503;
+  async #askForPatience({ request, response }: Visit, reason: Refusal): Promise<void> {
+    response.setHeader('Retry-After', '10').statusCode = reason.status;
     const page = request.method === 'GET' ? await this.#client.find(updatingPage) : undefined;
-    if (!page) throw new Refusal(503, 'The app is starting. Please try again in a moment.');
+    if (!page) throw reason;
     await this.#client.send(request, response, page);
   }
 

@@ -1,5 +1,9 @@
+import { Paces } from '../../shared/counts.ts';
 import { lineOf } from '../../shared/line.ts';
 import { Refusal } from './visit.ts';
+
+/** In seconds. */
+const day = 86_400;
 
 /** What one request brings. */
 export interface Load {
@@ -12,25 +16,20 @@ export interface Load {
 /** How much of the disk one network line may fill: with what is on its way, and in a day with what nobody has asked for. */
 export class UploadRoom {
   readonly #onTheWay: number;
-  readonly #aDay: number;
   readonly #coming = new Map<string, number>();
-  readonly #stayed = new Map<string, number>();
-  #day = '';
+  readonly #uninvited: Paces;
 
   constructor(onTheWay: number, aDay: number) {
     this.#onTheWay = onTheWay;
-    this.#aDay = aDay;
+    this.#uninvited = new Paces(aDay / day, day);
   }
 
   /** Counts bytes that come in; throws when they are too many. */
   add(load: Load, bytes: number): void {
-    const today = new Date().toDateString();
-    if (today !== this.#day) this.#stayed.clear();
-    this.#day = today;
     load.bytes += bytes;
     const line = lineOf(load.address);
     const coming = count(this.#coming, line, bytes);
-    const isFull = load.uninvited && coming + (this.#stayed.get(line) ?? 0) > this.#aDay;
+    const isFull = load.uninvited && coming > this.#uninvited.of(line).left();
     if (isFull || coming > this.#onTheWay)
       throw new Refusal(429, 'Too much comes from your address. Try again later.');
   }
@@ -39,7 +38,7 @@ export class UploadRoom {
   settle({ address, uninvited, bytes }: Load, stays: boolean): void {
     const line = lineOf(address);
     count(this.#coming, line, -bytes);
-    if (uninvited && stays) count(this.#stayed, line, bytes);
+    if (uninvited && stays) this.#uninvited.of(line).allows(bytes);
   }
 }
 

@@ -55,6 +55,10 @@ export class AppLife {
     return this.#phase === 'serving';
   }
 
+  get isMemoryShort(): boolean {
+    return this.#process?.isMemoryShort === true;
+  }
+
   /** True as soon as the app serves, false when that takes longer. */
   async ready(within: number): Promise<boolean> {
     if (!this.serving && this.#phase !== 'stopped') {

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { Sessions, type Client } from './sessions.ts';
 
+const never = () => false;
 const client = (): Client => ({ cid: 'c', hearsAll: true, send() {}, restart() {} });
 
 test('a session is abandoned when no client was there for its time', () => {
   let now = 0;
-  const sessions = new Sessions(10, () => now);
+  const sessions = new Sessions(10, never, () => now);
   const session = sessions.open('browser', 'a')!;
   const visitor = client();
   now = 50_000;
@@ -23,7 +24,7 @@ test('a session is abandoned when no client was there for its time', () => {
 
 test('sessions of phones and of the app itself wait for nobody', () => {
   let now = 0;
-  const sessions = new Sessions(10, () => now);
+  const sessions = new Sessions(10, never, () => now);
   sessions.open('phone', 'a');
   sessions.open('server', 'a');
   const forRequest = sessions.open('request', 'a');
@@ -33,7 +34,7 @@ test('sessions of phones and of the app itself wait for nobody', () => {
 
 test('a token works once, for its session, for ten minutes', () => {
   let now = 0;
-  const sessions = new Sessions(10, () => now);
+  const sessions = new Sessions(10, never, () => now);
   const { sid, owner } = sessions.open('browser', 'a')!;
   const other = sessions.open('browser', 'a')!;
   for (const token of ['one', 'two', 'three']) sessions.addToken(sid, token);
@@ -46,18 +47,42 @@ test('a token works once, for its session, for ten minutes', () => {
   expect(sessions.redeem(sid, 'two')).toBeUndefined();
 });
 
+/** Somebody comes and begins to use a session, if there is room. */
+const use = (sessions: Sessions, address: string) => {
+  const session = sessions.open('browser', address);
+  return session && sessions.join(session, client()) ? session : undefined;
+};
+
 test('an address has room again when a session ends', () => {
   const sessions = new Sessions(1);
-  const first = sessions.open('browser', 'a')!;
+  const first = use(sessions, 'a')!;
   expect(sessions.open('request', 'a')).toBeUndefined();
-  expect(sessions.open('browser', 'b')).toBeDefined();
+  expect(use(sessions, 'b')).toBeDefined();
   sessions.forget(first.sid);
-  expect(sessions.open('browser', 'a')).toBeDefined();
+  expect(use(sessions, 'a')).toBeDefined();
+});
+
+test('visits alone take nobody the place, and beyond 2,000 of them the oldest goes', () => {
+  const sessions = new Sessions(2);
+  const member = use(sessions, 'a')!;
+  const visits = Array.from({ length: 2000 }, () => sessions.open('browser', 'a')!);
+  expect([member, ...visits].filter(({ sid }) => !sessions.get(sid))).toEqual([visits[0]]);
+  expect(visits.slice(1).filter((visit) => sessions.join(visit, client()))).toEqual([visits[1]]);
+  expect(sessions.open('browser', 'a')).toBeUndefined();
+});
+
+test('when there is no room at all, only those who are inside stay', () => {
+  let isFull = false;
+  const sessions = new Sessions(10, () => isFull);
+  const [inside, outside] = [use(sessions, 'a')!, sessions.open('browser', 'a')!];
+  isFull = true;
+  expect([inside, outside].map((session) => sessions.join(session, client()))).toEqual([true, false]);
+  expect(use(sessions, 'b')).toBeUndefined();
 });
 
 test('who has been here and may come back takes nobody the place, but only so many wait', () => {
   let now = 0;
-  const sessions = new Sessions(2, () => now);
+  const sessions = new Sessions(2, never, () => now);
   const comeAndGo = (timeout: number) => {
     const session = sessions.open('browser', 'clubhouse')!;
     const page = client();
@@ -76,9 +101,9 @@ test('who has been here and may come back takes nobody the place, but only so ma
   now = 540_000;
   expect(sessions.abandoned()).toEqual([]);
 
-  for (const _ of [1, 2]) expect(sessions.open('browser', 'clubhouse')).toBeDefined();
-  expect(sessions.open('browser', 'clubhouse')).toBeUndefined();
+  for (const _ of [1, 2]) expect(use(sessions, 'clubhouse')).toBeDefined();
+  expect(use(sessions, 'clubhouse')).toBeUndefined();
   sessions.join(member, client());
   sessions.forget(other.sid);
-  expect(sessions.open('browser', 'clubhouse')).toBeUndefined();
+  expect(use(sessions, 'clubhouse')).toBeUndefined();
 });

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { Crowd } from '../../shared/counts.ts';
 import { lineOf } from '../../shared/line.ts';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
 
@@ -48,7 +49,14 @@ interface Token {
 export const withoutClient = 60_000;
 const tokenLife = 600_000;
 
-/** Its client has gone and may come back. Until its first start, a session is one that somebody is just opening. */
+/** So many may an address have in all. Most of them can only be visits of which nothing has come. */
+const mostOpen = 2000;
+
+/** Nobody has begun to use it: it costs next to nothing, and takes nobody the place. */
+const isVisit = ({ kind, started, clients }: HostSession): boolean =>
+  kind === 'browser' && !started && !clients.size;
+
+/** Its client has gone and may come back. */
 const isWaiting = ({ kind, started, clients }: HostSession): boolean =>
   kind === 'browser' && started && !clients.size;
 
@@ -59,19 +67,27 @@ export const secretId = (): string => randomBytes(16).toString('hex');
 
 export class Sessions {
   readonly #sessions = new Map<string, HostSession>();
+  readonly #crowd = new Crowd<HostSession>(
+    mostOpen,
+    (session) => !isVisit(session),
+    ({ sid }) => this.forget(sid),
+  );
   readonly #tokens = new Map<string, Token>();
   readonly #perAddress: number;
+  readonly #isAllFull: () => boolean;
   readonly #now: () => number;
 
-  constructor(perAddress: number, now = () => Date.now()) {
+  /** `isAllFull` says whether there is room for nobody at all. */
+  constructor(perAddress: number, isAllFull = () => false, now = () => performance.now()) {
     this.#perAddress = perAddress;
+    this.#isAllFull = isAllFull;
     this.#now = now;
   }
 
-  /** Opens a session, unless the address has too many. */
+  /** Opens a session, unless there is no room, or the address has too many. */
   open(kind: SessionKind, caller: string, request?: RequestInfo): HostSession | undefined {
     const address = lineOf(caller);
-    if (kind !== 'server' && this.#countOf(address) >= this.#perAddress) return undefined;
+    if (kind !== 'server' && this.#isFull(address)) return undefined;
     const owner = secretId();
     const session: HostSession = {
       sid: secretId(),
@@ -86,6 +102,7 @@ export class Sessions {
       aloneSince: this.#now(),
     };
     this.#sessions.set(session.sid, session);
+    this.#crowd.add(address, session);
     return session;
   }
 
@@ -120,8 +137,11 @@ export class Sessions {
     return cid;
   }
 
-  join(session: HostSession, client: Client): void {
+  /** False when nobody has used the session yet and others have taken its place meanwhile. */
+  join(session: HostSession, client: Client): boolean {
+    if (isVisit(session) && this.#isFull(session.address)) return false;
     session.clients.add(client);
+    return true;
   }
 
   leave(session: HostSession, client: Client): void {
@@ -131,6 +151,8 @@ export class Sessions {
 
   /** Removes the session; false when it was not open any more. */
   forget(sid: string): boolean {
+    const session = this.#sessions.get(sid);
+    if (session) this.#crowd.delete(session.address, session);
     return this.#sessions.delete(sid);
   }
 
@@ -147,9 +169,11 @@ export class Sessions {
   }
 
   /** Sessions that wait don't count, or all who were in the clubhouse today would lock the next one out. */
-  #countOf(address: string): number {
-    const ofAddress = this.all().filter((session) => session.address === address);
-    return ofAddress.length - Math.min(ofAddress.filter(isWaiting).length, this.#perAddress);
+  #isFull(address: string): boolean {
+    if (this.#isAllFull()) return true;
+    const used = this.#crowd.of(address).filter((session) => !isVisit(session));
+    const waiting = Math.min(used.filter(isWaiting).length, this.#perAddress);
+    return used.length - waiting >= this.#perAddress;
   }
 
   /** What an address has waiting beyond its number, or it could fill the memory; whose time is up first goes first. */

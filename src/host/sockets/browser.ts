@@ -24,15 +24,14 @@ export class Browser implements Client {
     this.#entry = entry;
   }
 
-  /** False when the page names a session that it was not let into. */
+  /** False when the page names a session that it is not let into. */
   bind(data: unknown): boolean {
     if (this.#session || typeof data !== 'object' || data === null) return false;
     const { sid, cid } = data as { sid?: unknown; cid?: unknown };
     const session = this.#app.sessions.admit(sid, cid);
-    if (!session || !this.#app.serving) return false;
+    if (!session || !this.#app.serving || !this.#app.sessions.join(session, this)) return false;
     this.#session = session;
     this.#owner = cid === session.owner;
-    this.#app.sessions.join(session, this);
     return true;
   }
 

@@ -1,7 +1,7 @@
 import type { Server } from 'socket.io';
+import { Pace } from '../../shared/counts.ts';
 import { callNamespace, type CallSignal } from '../../shared/wire/call-signal.ts';
 import type { Settings } from '../settings.ts';
-import { Pace } from './pace.ts';
 
 /** Lets browsers find each other for a call. They know each other's ids from the session that they share. */
 export function serveCalls(io: Server, { eventsPerSecond }: Settings): void {

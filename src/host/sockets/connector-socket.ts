@@ -11,14 +11,14 @@ export function serveConnector(socket: Socket, flow: Flow, connectors: Connector
   let connector: Connector | undefined;
   socket.on('connector', (data: unknown) => {
     const { name, key } = (data ?? {}) as { name?: unknown; key?: unknown };
-    if (flow.isPage || connector || typeof name !== 'string' || typeof key !== 'string' || !name || !key)
+    if (flow.speaker || connector || typeof name !== 'string' || typeof key !== 'string' || !name || !key)
       return;
     connector = {
       name,
       key,
       send: (request) => socket.emit('ccm', { type: request.type, data: request.data }),
     };
-    flow.isProgram = true;
+    flow.speaker = 'program';
     connectors.add(connector);
   });
   socket.on('ccm', (message: unknown) => {

@@ -1,6 +1,7 @@
+import type net from 'node:net';
 import type { Socket } from 'socket.io';
+import { Pace } from '../../shared/counts.ts';
 import type { Settings } from '../settings.ts';
-import { Pace } from './pace.ts';
 
 export type Connection = Socket['conn'];
 
@@ -21,7 +22,7 @@ const longestPause = 2000;
 
 /** What is used of the socket under a connection. */
 interface WebSocketLike {
-  _socket?: { bytesRead: number };
+  _socket?: net.Socket;
   pause(): void;
   resume(): void;
   terminate(): void;
@@ -32,10 +33,11 @@ interface WebSocketLike {
  * line can be a thousand times as many here, and reading them stops everybody.
  */
 export class Flow {
-  /** A session's page speaks here, so this will be no program. */
-  isPage = false;
-  /** A phone's synchronization or a connector: its messages may be large, and it is held back where a page is cut off. */
-  isProgram = false;
+  /**
+   * Who has turned out to speak here. A program is a phone's synchronization or a connector: its messages may be large, and it is
+   * held back where a page is cut off. A caller waits for a call, and may be silent for hours.
+   */
+  speaker: 'page' | 'program' | 'caller' | undefined;
 
   readonly #connection: Connection;
   readonly #settings: Settings;
@@ -76,18 +78,19 @@ export class Flow {
   /** Why the message can't be read, if so. */
   #receive(size: number): string | undefined {
     const { messageLimit, browserMessageLimit } = this.#settings;
-    if (size > (this.isProgram ? messageLimit : browserMessageLimit)) return 'a message that is too large';
+    if (size > (this.speaker === 'program' ? messageLimit : browserMessageLimit))
+      return 'a message that is too large';
     this.#unpacked += size;
     let pause = 0;
     if (size > small) {
-      const { bytesRead = Infinity } = this.#webSocket?._socket ?? {};
+      const { bytesRead = Infinity } = this.network ?? {};
       if (this.#unpacked > bytesRead * mostUnpacked) return 'a message that unpacks to too much';
       const bytes = this.#bytes();
       if (bytes.owed() > mostOwed) return 'too many bytes';
       bytes.allows(size);
       pause = bytes.owed();
     }
-    if (this.isProgram) {
+    if (this.speaker === 'program') {
       this.#messages.allows(1);
       pause = Math.max(pause, this.#messages.owed(), this.#backlog > muchUnsent ? longestPause : 0);
     }
@@ -109,7 +112,7 @@ export class Flow {
 
   #send(size: number): void {
     this.#unsent += size;
-    if (this.#ended || this.#backlog <= mostUnsent[this.isProgram ? 'program' : 'page']) return;
+    if (this.#ended || this.#backlog <= mostUnsent[this.speaker === 'program' ? 'program' : 'page']) return;
     this.#ended = true;
     this.#refuse('a client that does not read');
     // A farewell would wait behind all the rest.
@@ -120,6 +123,11 @@ export class Flow {
   /** What was written since the line was free. */
   get #backlog(): number {
     return this.#connection.transport.writable ? 0 : this.#unsent;
+  }
+
+  /** The network connection that is used by nobody else; none as long as each message is a request. */
+  get network(): net.Socket | undefined {
+    return this.#webSocket?._socket;
   }
 
   get #webSocket(): WebSocketLike | undefined {

@@ -16,14 +16,12 @@ export function servePhone(socket: Socket, flow: Flow, app: App, address: string
     const cnt = readContent(data);
     if (!cnt) return;
     if (!session) {
-      if (cnt.id !== 'connect' || flow.isPage) return;
-      session = app.serving ? app.sessions.open('phone', address, { remoteAddress: address }) : undefined;
-      if (!session) {
-        log('WARN', 'A phone was refused', { address, serving: app.serving });
-        phone.disconnect();
-        return;
-      }
-      flow.isProgram = true;
+      if (cnt.id !== 'connect' || flow.speaker) return;
+      if (!app.serving) return phone.disconnect();
+      session = app.sessions.open('phone', address, { remoteAddress: address });
+      // Sent away, it would be back at once. Without an answer it waits some seconds before it tries again.
+      if (!session) return log('WARN', 'There was no room for a phone', { address });
+      flow.speaker = 'program';
     }
     if (cnt.id === 'disconnect') app.endLink(session);
     else app.synchronize(session, phone, cnt);

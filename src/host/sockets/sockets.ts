@@ -1,7 +1,10 @@
 import type http from 'node:http';
 import { Server, type Socket } from 'socket.io';
+import { Pace, Paces } from '../../shared/counts.ts';
 import { brief } from '../../shared/ids.ts';
-import type { App } from '../app.ts';
+import { lineOf } from '../../shared/line.ts';
+import { callNamespace } from '../../shared/wire/call-signal.ts';
+import type { App, Patience } from '../app.ts';
 import { textOf } from '../failure.ts';
 import { callerAddress } from '../http/addresses.ts';
 import { callerOf, isListed, isOwn } from '../http/origins.ts';
@@ -9,9 +12,9 @@ import { log } from '../log.ts';
 import type { Settings } from '../settings.ts';
 import { Browser } from './browser.ts';
 import { serveCalls } from './calls.ts';
+import { Connections } from './connections.ts';
 import { serveConnector } from './connector-socket.ts';
 import { Flow, type Connection } from './flow.ts';
-import { Pace, SharedPaces } from './pace.ts';
 import { servePhone } from './phone.ts';
 
 /** What an event may have on average. */
@@ -21,7 +24,13 @@ const bytesPerEvent = 2500;
 const unreadable = ['transport error', 'parse error', 'forced close'];
 
 /** Opens the socket side of the server: browsers, phones and connectors use the same one. */
-export function openSockets(server: http.Server, app: App, settings: Settings, publicUrl: string): Server {
+export function openSockets(
+  server: http.Server,
+  app: App,
+  settings: Settings,
+  publicUrl: string,
+  { silence }: Patience,
+): Server {
   const io = new Server(server, {
     serveClient: false,
     maxHttpBufferSize: settings.messageLimit,
@@ -37,15 +46,16 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
       answer(trusted ? null : 'This page may not speak to the app.', trusted);
     },
   });
-  const bytes = new SharedPaces(settings.eventsPerSecond * bytesPerEvent);
-  const flows = new WeakMap<Connection, Flow>();
+  const bytes = new Paces(settings.eventsPerSecond * bytesPerEvent);
+  const connections = new Connections(server, settings, silence);
   io.engine.on('connection', (connection: Connection) => {
     const address = callerAddress(connection.request, settings.behindProxy);
     const refuse = (reason: string) => log('WARN', 'A socket was closed', { reason, address });
-    flows.set(connection, new Flow(connection, settings, () => bytes.of(address), refuse));
+    const flow = new Flow(connection, settings, () => bytes.of(lineOf(address)), refuse);
+    connections.add(connection, flow, address);
   });
   io.on('connection', (socket) => {
-    const flow = flows.get(socket.conn)!;
+    const flow = connections.flowOf(socket.conn);
     const address = callerAddress(socket.request, settings.behindProxy);
     const pace = new Pace(settings.eventsPerSecond);
     // A closed connection brings the page back by itself: it connects again and gets its screens anew.
@@ -56,7 +66,7 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
     socket.use((packet, next) => {
       const [name, data] = packet as [string, unknown];
       const { events } = (data ?? {}) as { events?: unknown };
-      if (flow.isProgram || pace.allows(Array.isArray(events) ? events.length : 1)) next();
+      if (flow.speaker === 'program' || pace.allows(Array.isArray(events) ? events.length : 1)) next();
       else refuse(`too many events (${name})`);
     });
     // A launcher that shows the app in its own page has another origin: it needs the whole address.
@@ -72,6 +82,7 @@ export function openSockets(server: http.Server, app: App, settings: Settings, p
     });
   });
   serveCalls(io, settings);
+  io.of(callNamespace).on('connection', ({ conn }) => (connections.flowOf(conn).speaker ??= 'caller'));
   return io;
 }
 
@@ -83,8 +94,8 @@ function serveBrowser(
   refuse: (reason: string) => void,
 ): void {
   socket.on('asid', (data: unknown) => {
-    if (!flow.isProgram && browser.bind(data)) {
-      flow.isPage = true;
+    if (!flow.speaker && browser.bind(data)) {
+      flow.speaker = 'page';
       return;
     }
     log('INFO', 'A page asked for a session that is not its own or not there', {

@@ -137,6 +137,8 @@ export type FromApp =
   | SyncBroadcast
   | { type: 'evalResult'; cnt: { id: string; result?: 'OK'; error?: string } }
   | { type: 'wdres' }
+  /** The process has no memory for more sessions, or has it again. */
+  | { type: 'memory'; isShort: boolean }
   | { type: 'pr'; sid: string; cidr: string | null; cide: true | null; content: UiCommand[] }
   | { type: 'rest'; sid: string; code: number; text?: unknown; options: RestOptions }
   | { type: 'delses'; sid: string }

@@ -23,6 +23,8 @@ export interface Login {
 export interface ClubHost {
   /** Where the app opens. */
   address: string;
+  /** All that the host writes. */
+  readonly folder: string;
   staff: Login;
   member: Login;
   browser: Browser;
@@ -46,8 +48,8 @@ const phone: BrowserContextOptions = {
 
 /** Starts the built host for the test file, with the small club in an embedded database, and a browser. */
 export function useClubHost(settings: Record<string, string> = {}): ClubHost {
-  const club = {} as ClubHost;
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'club-host-'));
+  const club = { folder } as ClubHost;
   let host: ChildProcess;
 
   const start = async (port: string): Promise<string> => {

@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import { expect, test } from 'vitest';
 import { press, shown } from '../club/host.ts';
 import { appIn, describeOnPhone, logIn, useLauncher } from './launcher.ts';
@@ -21,5 +22,7 @@ describeOnPhone('pictures of a phone', () => {
         naturalHeight,
       ]);
     await expect.poll(picture).toEqual([new URL(phone.address).origin, 400, 300]);
+    const ofStrangers = `${phone.folder}/apps/club/files/private/photos`;
+    expect(fs.existsSync(ofStrangers), 'it counts as a photo of a stranger').toBe(false);
   });
 });

@@ -31,10 +31,6 @@ const limits = {
   signUp: { minutes: 60, connection: 5, address: 500 },
   /** What a member's phones write to the log. */
   log: { minutes: 1, member: 60 },
-  /** Pictures from phones; each comes on a connection of its own. */
-  photo: { minutes: 60, connection: 1, address: 60 },
-  /** Pictures that a member has taken or chosen in a browser. */
-  upload: { minutes: 60, connection: 60, address: 300 },
 } satisfies Record<string, Limit>;
 
 type Limited = keyof typeof limits;

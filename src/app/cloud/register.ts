@@ -10,11 +10,12 @@ import { changePwd, checkPwd, loadByCredentials, sendPasswordEmail, takePassword
 import './first-club/start.ts';
 import './gate.ts';
 import './link.ts';
-import { takePhoto, takeUpload } from './photo-upload.ts';
+import { announcePhoto, takePhoto, takeUpload } from './photo-upload.ts';
 import { pushToMembers } from './pushes.ts';
 import * as queries from './queries.ts';
 import { saveMember, setTessera } from './registration.ts';
 import { saveItem } from './stock.ts';
+import { watchStrangersPhotos } from './strangers-photos.ts';
 import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './tokens.ts';
 
 /** Gives the documents the code that no phone has. */
@@ -22,6 +23,7 @@ Object.assign(cloud, {
   ...queries,
   ...counts,
   ...bookings,
+  announcePhoto,
   certificatoErrato,
   changePwd,
   checkPwd,
@@ -44,3 +46,4 @@ Object.assign(cloud, {
   verificaTokenAccesso,
   wordMemo,
 } satisfies CloudWork);
+watchStrangersPhotos();

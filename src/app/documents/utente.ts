@@ -52,6 +52,7 @@ export class Utente extends documentOf(Utenti, {
     certificatoErrato: letter,
     sendPasswordEmail: { gives: 'i' },
     contatoreBachecaNonLette: { gives: 'i' },
+    annunciaFoto: { takes: { fileName: 'vc' }, gives: 'vc' },
     getCollGiri: { takes: { codice: 'vc' }, gives: { many: 'CVDB.Evento' } },
     changePwd: { takes: { oldPwd: 'vc', newPwd: 'vc', confPwd: 'vc' }, gives: 'vc' },
     loadByCredentials: { takes: { email: 'vc', pwd: 'vc' }, gives: { one: 'CVDB.Utente' } },
@@ -211,6 +212,10 @@ export class Utente extends documentOf(Utenti, {
   }
   getAvatar(): string {
     return `url('${this.getSrcAvatar()}')`;
+  }
+  /** Says that a picture will come from the member's phone: the upload itself has no login. */
+  static *annunciaFoto(app: Session, fileName: string): Waiting<void> {
+    yield* cloud.announcePhoto(app, fileName);
   }
   getFototessera(): string {
     return this.pictureStyle(this.Fototessera);

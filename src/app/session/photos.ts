@@ -1,6 +1,7 @@
-import type { Waiting } from '../../shared/coroutine.ts';
+import { run, type Waiting } from '../../shared/coroutine.ts';
 import { generateUID36 } from '../../shared/ids.ts';
 import type { PopupButton } from '../../shared/wire/popup-options.ts';
+import { log } from '../../server/core/process/log.ts';
 import type { View } from '../../server/core/ui/view.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { File } from '../../server/fs/file.ts';
@@ -135,11 +136,19 @@ function take(
     app.photos.set(fileName, { ...place, asker: app.main.getActivePage() });
     for (const name of app.photos.keys()) if (app.photos.size > remembered) app.photos.delete(name);
   }
+  if (app.runsLocally() && app.Utente) announce(app, fileName);
   const { serverUrl, appName } = app.sync as { serverUrl?: string; appName?: string };
   const upload = { url: `${serverUrl}/${appName}`, cmd: `CMD=photo&fn=${fileName}` };
   app.device.camera.getPicture({
     ...{ quality: 60, correctOrientation: true, allowEdit: true, ...options },
     ...(app.runsLocally() ? { upload } : browserTexts),
+  });
+}
+
+/** The cloud counts it for the member then. When that fails it counts as a stranger's, and arrives all the same. */
+function announce(app: ClubSession, fileName: string): void {
+  run(CVDB.Utente.annunciaFoto(app, fileName), (_, error) => {
+    if (error) log('WARN', `A photo could not be announced: ${String(error)}`, 'ClubSession');
   });
 }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { FakeClient, sent, startProcess, turns } from '../../../test/setup/session.ts';
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
@@ -13,6 +13,7 @@ import { clubScreen } from '../screens/screen.ts';
 import type { File } from '../../server/fs/file.ts';
 import { cloud } from '../documents/cloud.ts';
 import type { Mtb } from '../documents/mtb.ts';
+import { CVDB } from '../documents/registry.ts';
 import { ClubSession } from '../session.ts';
 
 const told: unknown[] = [];
@@ -128,6 +129,16 @@ test('each picture goes where it belongs, whatever has been asked for since', as
     1,
     [expect.objectContaining({ type: 'transfer' })],
   ]);
+});
+
+test('a phone tells the cloud whose picture will come, since the upload has no login', async () => {
+  const announce = vi.spyOn(CVDB.Utente, 'annunciaFoto').mockReturnValue([]);
+  app.offline = true;
+  for (const member of [null, new Member()]) {
+    app.Utente = member as ClubSession['Utente'];
+    await takePhoto('M', 1, { Foto: '' });
+  }
+  expect(announce.mock.calls).toEqual([[app, app.Avatar]]);
 });
 
 test('a form that was left does not get its picture any more', async () => {

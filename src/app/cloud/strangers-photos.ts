@@ -1,0 +1,80 @@
+import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { run, settled, type Waiting } from '../../shared/coroutine.ts';
+import { log } from '../../server/core/process/log.ts';
+import { deleteSession } from '../../server/core/process/sessions.ts';
+import { Session } from '../../server/core/session/session.ts';
+import type { File } from '../../server/fs/file.ts';
+import { schema } from '../schema/db-corvalle.ts';
+import { databaseOf, sql } from './sql.ts';
+
+/**
+ * Photos that came without a login. They are removed when no row has named them within a day. Nothing else among the uploads ever
+ * is: pictures of tickets lie there, too.
+ */
+
+/** Holds an empty file for each, under the photo's name, until it is clear whether the photo stays. */
+const notes = 'private/photos';
+const hour = 3_600_000;
+const day = 24 * hour;
+
+/** Where one of the app's files lies on the disk. */
+export function* placeOf(app: Session, name: string): Waiting<string> {
+  const place = yield* (app.fs!.file(name) as unknown as File)._getFullPath();
+  if (!place) throw new Error(`The file ${name} has no place`);
+  return place;
+}
+
+export function* noteStranger(app: Session, photo: string): Waiting<void> {
+  const note = yield* placeOf(app, `${notes}/${photo}`);
+  yield* settled(mkdir(path.dirname(note), { recursive: true }));
+  yield* settled(writeFile(note, ''));
+}
+
+/** Has the process look for them every hour, as long as it has something else to do. */
+export function watchStrangersPhotos(): void {
+  const look = (): void =>
+    run(removeUnnamed(), (_, error) => {
+      if (error) log('WARN', `Photos of strangers could not be removed: ${String(error)}`, 'ClubSession');
+    });
+  setInterval(look, hour).unref();
+}
+
+function* removeUnnamed(): Waiting<void> {
+  const app = new Session('photos');
+  try {
+    yield* removeUnnamedPhotos(app);
+  } finally {
+    yield* databaseOf(app).closeConnection();
+    deleteSession(app.id);
+  }
+}
+
+export function* removeUnnamedPhotos(app: Session): Waiting<void> {
+  const [folder, uploads] = [yield* placeOf(app, notes), yield* placeOf(app, 'uploaded')];
+  const due = yield* settled(olderThanDay(folder));
+  if (!due.length) return;
+  const rows = yield* sql<{ name: string }>(app, `${pictures} where name = any($1)`, due);
+  const named = new Set(rows.map(({ name }) => name));
+  for (const photo of due) {
+    if (!named.has(photo)) yield* settled(rm(path.join(uploads, photo), { force: true }));
+    yield* settled(rm(path.join(folder, photo), { force: true }));
+  }
+}
+
+async function olderThanDay(folder: string): Promise<string[]> {
+  await mkdir(folder, { recursive: true });
+  const old: string[] = [];
+  for (const name of await readdir(folder)) {
+    const { mtimeMs } = await stat(path.join(folder, name));
+    if (Date.now() - mtimeMs > day) old.push(name);
+  }
+  return old;
+}
+
+/** The names of all pictures that the club's rows show. */
+const pictures = `select name from (${schema
+  .tables!.flatMap(({ name, fields }) =>
+    fields.filter((field) => field.name.includes('Foto')).map((field) => `select ${field.name} from ${name}`),
+  )
+  .join(' union all ')}) as pictures (name)`;

@@ -61,19 +61,17 @@ export class Paces {
 }
 
 /**
- * What each network line has open at the same time. Beyond its number the oldest that nobody needs makes room: a newcomer may be
- * a member who shares the line with a stranger.
+ * What each network line has here at the same time. When it is too much, the oldest that nobody needs makes room: a newcomer may be a
+ * member who shares the line with a stranger.
  */
 export class Crowd<T> {
   readonly #most: number;
-  readonly #isNeeded: (one: T) => boolean;
-  readonly #end: (one: T) => void;
+  readonly #rules: CrowdRules<T>;
   readonly #lines = new Map<string, Set<T>>();
 
-  constructor(most: number, isNeeded: (one: T) => boolean, end: (one: T) => void) {
+  constructor(most: number, rules: CrowdRules<T>) {
     this.#most = most;
-    this.#isNeeded = isNeeded;
-    this.#end = end;
+    this.#rules = rules;
   }
 
   /** The oldest comes first. */
@@ -81,18 +79,28 @@ export class Crowd<T> {
     return [...(this.#lines.get(line) ?? [])];
   }
 
+  /** Takes the newcomer in, or looks again at one who has grown. */
   add(line: string, one: T): void {
+    const { isNeeded, end, sizeOf } = this.#rules;
     const all = (this.#lines.get(line) ?? new Set<T>()).add(one);
     this.#lines.set(line, all);
-    if (all.size <= this.#most) return;
-    const oldest = [...all].find((other) => !this.#isNeeded(other));
-    if (!oldest) return;
-    this.delete(line, oldest);
-    this.#end(oldest);
+    const size = sizeOf ? [...all].reduce((sum, each) => sum + sizeOf(each), 0) : all.size;
+    if (size <= this.#most) return;
+    const leaving = [...all].find((each) => !isNeeded(each)) ?? one;
+    this.delete(line, leaving);
+    end(leaving);
   }
 
   delete(line: string, one: T): void {
     const all = this.#lines.get(line);
     if (all?.delete(one) && !all.size) this.#lines.delete(line);
   }
+}
+
+interface CrowdRules<T> {
+  readonly isNeeded: (one: T) => boolean;
+  /** Ends one who has to go. */
+  readonly end: (one: T) => void;
+  /** Without this, each counts as one. */
+  readonly sizeOf?: (one: T) => number;
 }

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
+import http from 'node:http';
 import net from 'node:net';
 import path from 'node:path';
 import { io } from 'socket.io-client';
@@ -143,7 +144,7 @@ test('strangers can not fill the disk', async () => {
   expect(fs.readdirSync(folder)).toHaveLength(1);
 });
 
-test('nor with the log, which says how much is missing', async () => {
+test('nor can they fill the log, which says how much is missing', async () => {
   const logged = vi.mocked(console.log);
   const refusals = () => logged.mock.calls.flat().filter((line) => String(line).includes('was refused'));
   const refuse = () => fetch(host.host.address, { method: 'PUT' });
@@ -151,6 +152,19 @@ test('nor with the log, which says how much is missing', async () => {
   await Promise.all(Array.from({ length: 200 }, refuse));
   expect(refusals().length - before).toBeLessThan(70);
   await vi.waitUntil(async () => (await refuse(), String(refusals().at(-1)).includes('omitted')), 5000);
+});
+
+test('uploads that strangers do not end keep nobody from sending one', async () => {
+  const address = `${host.origin}/club/?mode=rest`;
+  const strangers = Array.from({ length: 12 }, () => {
+    const stranger = http.request(address, { method: 'POST' }).on('error', () => {});
+    stranger.write(randomBytes(500_000));
+    return stranger;
+  });
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const send = () => fetch(address, { method: 'POST', body: randomBytes(500_000) });
+  expect([(await send()).status, (await send()).status]).toEqual([200, 200]);
+  for (const stranger of strangers) stranger.destroy();
 });
 
 test('a clock that is set back cuts no connection', async () => {

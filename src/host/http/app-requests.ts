@@ -43,12 +43,11 @@ export class AppRequests {
     const named = sid ? this.#app.sessions.get(sid) : undefined;
     if (sid && !named?.started) throw new Refusal(410, 'This session has ended.');
     const { msgType } = query;
-    const load = { address, uninvited: !named && msgType !== undefined, bytes: 0 };
+    const load = this.#room.open(address, named ? 'invited' : msgType ? 'uninvited' : 'counted by the app');
     let stays = false;
     try {
-      const count = (bytes: number) => this.#room.add(load, bytes);
       const usualType = documentClass ? 'application/json' : '';
-      const { body, files, size } = await readBody(request, this.#uploads, this.#settings, count, usualType);
+      const { body, files, size } = await readBody(request, this.#uploads, this.#settings, load, usualType);
       const info = { ...describe(visit), ...this.#place, remoteAddress: address, class: documentClass };
       // The web API asks for the length, which a body in pieces doesn't tell before its end.
       if (documentClass && size) info.headers = { ...info.headers, 'content-length': String(size) };

@@ -25,8 +25,11 @@ export interface UploadPlace {
   url: string;
 }
 
-/** Hears of all bytes before they are kept, and throws to refuse them. */
-type Count = (bytes: number) => void;
+/** Hears of all bytes before they are kept, and throws to refuse them. It can also end the reading at any time. */
+export interface Meter {
+  count(bytes: number): void;
+  refuse(reason: Refusal): void;
+}
 
 type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
 
@@ -39,7 +42,7 @@ export async function readBody(
   request: IncomingMessage,
   place: UploadPlace,
   limits: Limits,
-  count: Count,
+  meter: Meter,
   usualType = '',
 ): Promise<Body> {
   const { headers } = request;
@@ -47,9 +50,10 @@ export async function readBody(
   const content = request.pipe(new PassThrough());
   content.on('close', () => request.resume());
   request.on('error', (error) => content.destroy(error)); // the caller has left
+  meter.refuse = (reason) => content.destroy(reason);
   try {
-    if (type.startsWith('multipart/form-data')) return await readForm(content, headers, place, limits, count);
-    return await readText(content, type, limits, count);
+    if (type.startsWith('multipart/form-data')) return await readForm(content, headers, place, limits, meter);
+    return await readText(content, type, limits, meter);
   } finally {
     content.destroy();
   }
@@ -59,14 +63,14 @@ async function readText(
   content: AsyncIterable<Buffer>,
   type: string,
   { messageLimit }: Limits,
-  count: Count,
+  meter: Meter,
 ): Promise<Body> {
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of content) {
     size += part.length;
     if (size > messageLimit) throw new Refusal(413, 'The request is too large.');
-    count(part.length);
+    meter.count(part.length);
     parts.push(part);
   }
   if (!size) return {};
@@ -92,7 +96,7 @@ async function readForm(
   headers: IncomingHttpHeaders,
   place: UploadPlace,
   limits: Limits,
-  count: Count,
+  meter: Meter,
 ): Promise<Body> {
   const files: UploadedFile[] = [];
   const fields: [string, string][] = [];
@@ -123,7 +127,7 @@ async function readForm(
         publicUrl: `${place.url}/${name}`,
         originalName: filename ?? '',
       });
-      const kept = store(file, path.join(place.folder, name), ending, count).catch((error: unknown) => {
+      const kept = store(file, path.join(place.folder, name), ending, meter).catch((error: unknown) => {
         refuse(error);
         // The form would wait for ever for somebody to read the rest of this file.
         if (file.destroyed) form.destroy();
@@ -147,7 +151,7 @@ async function store(
   content: Readable & { truncated?: boolean },
   file: string,
   ending: string,
-  count: Count,
+  meter: Meter,
 ): Promise<void> {
   if (!ending) {
     content.resume();
@@ -155,7 +159,7 @@ async function store(
   }
   const counted = async function* (parts: AsyncIterable<Buffer>) {
     for await (const part of parts) {
-      count(part.length);
+      meter.count(part.length);
       yield part;
     }
   };

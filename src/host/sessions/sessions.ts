@@ -67,11 +67,10 @@ export const secretId = (): string => randomBytes(16).toString('hex');
 
 export class Sessions {
   readonly #sessions = new Map<string, HostSession>();
-  readonly #crowd = new Crowd<HostSession>(
-    mostOpen,
-    (session) => !isVisit(session),
-    ({ sid }) => this.forget(sid),
-  );
+  readonly #crowd = new Crowd<HostSession>(mostOpen, {
+    isNeeded: (session) => !isVisit(session),
+    end: ({ sid }) => this.forget(sid),
+  });
   readonly #tokens = new Map<string, Token>();
   readonly #perAddress: number;
   readonly #isAllFull: () => boolean;

@@ -20,11 +20,10 @@ export class Connections {
   /** `silence` is the time in milliseconds in which a connection has to say whose it is. */
   constructor(server: Server, { sessionsPerAddress, behindProxy }: Settings, silence: number) {
     this.#silence = silence;
-    this.#crowd = new Crowd<Open>(
-      sessionsPerAddress * perSession,
-      (open) => ['page', 'program'].includes(this.#flows.get(open)?.speaker ?? ''),
-      (open) => ('destroy' in open ? open.destroy() : open.close(true)),
-    );
+    this.#crowd = new Crowd<Open>(sessionsPerAddress * perSession, {
+      isNeeded: (open) => ['page', 'program'].includes(this.#flows.get(open)?.speaker ?? ''),
+      end: (open) => ('destroy' in open ? open.destroy() : open.close(true)),
+    });
     // Another server in front has many of its own, which serve everybody.
     if (!behindProxy) server.on('connection', (socket) => this.#count(socket, socket.remoteAddress ?? ''));
   }

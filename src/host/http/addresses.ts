@@ -8,7 +8,10 @@ export function callerAddress({ headers, socket }: IncomingMessage, behindProxy:
   const forwarded = headers['x-forwarded-for'];
   if (forwarded && !behindProxy && !isTold) {
     isTold = true;
-    log('WARN', 'All who come through the server in front count as one caller: set BEHIND_PROXY=true');
+    log(
+      'WARN',
+      'A request names its caller in X-Forwarded-For. If a server of yours is in front, set BEHIND_PROXY=true: without it, all who come through there count as one',
+    );
   }
   const last = behindProxy ? forwarded?.toString().split(',').at(-1)?.trim() : undefined;
   return (last || socket.remoteAddress || '').replace(/^::ffff:/, '');

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Sessions, type Client } from './sessions.ts';
 
 const never = () => false;
@@ -20,6 +20,14 @@ test('a session is abandoned when no client was there for its time', () => {
   expect(sessions.abandoned()).toEqual([session]);
   session.timeout = 120_000;
   expect(sessions.abandoned()).toEqual([]);
+});
+
+test('a clock that is set back keeps no session any longer', () => {
+  const sessions = new Sessions(10);
+  const session = Object.assign(sessions.open('browser', 'a')!, { timeout: 0 });
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(0);
+  expect(sessions.abandoned()).toEqual([session]);
+  clock.mockRestore();
 });
 
 test('sessions of phones and of the app itself wait for nobody', () => {

@@ -38,6 +38,7 @@ export interface Settings {
   /** Files of one request. */
   uploadFiles: number;
   eventsPerSecond: number;
+  /** Sessions that somebody uses. What else an address may open follows from it. */
   sessionsPerAddress: number;
   /** Keys and addresses of outside services, which only the app process gets to know. */
   services: Record<string, string>;

@@ -12,8 +12,8 @@ import { Page, start, useHost, visit, type TestHost } from './fixture.ts';
 const host = useHost({ EVENTS_PER_SECOND: '10000', UPLOAD_MB: '1', UPLOAD_FILES: '2' });
 /** With so small an allowance that a test can use it up: 25 KB a second. */
 const narrow = useHost({ EVENTS_PER_SECOND: '10' });
-/** An address has 15 connections here. */
-const small = useHost({ SESSIONS_PER_ADDRESS: '3' }, { silence: 1000 });
+/** An address has 140 connections here. */
+const small = useHost({ SESSIONS_PER_ADDRESS: '10' }, { silence: 1000 });
 
 const pages: Page[] = [];
 afterEach(() => {
@@ -120,10 +120,10 @@ test('who says nothing has to go, but for those who wait for a call', async () =
 test('an address that has too many connections loses the oldest that nobody needs', async () => {
   const member = await open(small);
   const { port } = new URL(small.origin);
-  const strangers = Array.from({ length: 40 }, () => net.connect(Number(port), 'localhost').resume());
+  const strangers = Array.from({ length: 200 }, () => net.connect(Number(port), 'localhost').resume());
   let lost = 0;
   for (const stranger of strangers) stranger.on('close', () => lost++);
-  await vi.waitUntil(() => lost >= 25, 15_000);
+  await vi.waitUntil(() => lost >= 60, 15_000);
   expect([await answers(member), await answers(await open(small))]).toEqual(['tap', 'tap']);
   for (const stranger of strangers) stranger.destroy();
 });

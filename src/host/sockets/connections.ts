@@ -5,8 +5,8 @@ import { lineOf } from '../../shared/line.ts';
 import type { Settings } from '../settings.ts';
 import type { Connection, Flow } from './flow.ts';
 
-/** What an address may have open for each session that it may have: a browser needs some more for a moment, to load a page. */
-const perSession = 5;
+/** What an address may have open: far more than its sessions need, since browsers load their pages over several at once. */
+const mostOf = ({ sessionsPerAddress }: Settings): number => 100 + 4 * sessionsPerAddress;
 
 /** A connection of the network, or one of the socket side: that one has none of its own as long as each message is a request. */
 type Open = Connection | Socket;
@@ -18,14 +18,15 @@ export class Connections {
   readonly #silence: number;
 
   /** `silence` is the time in milliseconds in which a connection has to say whose it is. */
-  constructor(server: Server, { sessionsPerAddress, behindProxy }: Settings, silence: number) {
+  constructor(server: Server, settings: Settings, silence: number) {
     this.#silence = silence;
-    this.#crowd = new Crowd<Open>(sessionsPerAddress * perSession, {
+    this.#crowd = new Crowd<Open>(mostOf(settings), {
       isNeeded: (open) => ['page', 'program'].includes(this.#flows.get(open)?.speaker ?? ''),
       end: (open) => ('destroy' in open ? open.destroy() : open.close(true)),
     });
     // Another server in front has many of its own, which serve everybody.
-    if (!behindProxy) server.on('connection', (socket) => this.#count(socket, socket.remoteAddress ?? ''));
+    if (!settings.behindProxy)
+      server.on('connection', (socket) => this.#count(socket, socket.remoteAddress ?? ''));
   }
 
   flowOf(connection: Connection): Flow {

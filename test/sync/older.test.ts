@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { state } from '../../src/server/core/process/state.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 import type { Database } from '../../src/server/database/database.ts';
@@ -227,6 +227,20 @@ test('a child moves to another document: a new one, or one that the server names
     { Team: code('n'), Name: null },
     { Team: code('b'), Name: 'Back' },
   ]);
+});
+
+test('of many changes to the children of one document, none looks through all the children', async () => {
+  const looks = vi.spyOn(Rider.prototype, 'getDNA');
+  const count = 300;
+  const sent = Array.from({ length: count }, (_, i) => {
+    const rider = String(i).padStart(24, 'r');
+    const ss_dna = `${dnaOf(code('a'))}{"Sport$Rider","${rider}"}`;
+    return { ss_id: i + 2, ss_dna, ss_stt: 'I', Team: code('a') };
+  });
+  const team = { ss_id: 1, ss_dna: dnaOf(code('a')), ss_stt: 'I', Name: 'A' };
+  expect(await synchronize({ ss: { do: [team, ...sent], maxid: 9 } })).toBe(true);
+  expect(await contents(app)).toHaveLength(count + 1);
+  expect(looks.mock.calls.length).toBeLessThan(10 * count);
 });
 
 test('what fails here or there is reported, and the rest is kept', async () => {

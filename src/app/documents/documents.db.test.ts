@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { statementsOf, store, useClub } from '../../../test/club/session.ts';
+import { databaseOf, statementsOf, store, useClub } from '../../../test/club/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
-import { all } from '../../shared/coroutine.ts';
+import { allOrNothing } from '../../server/core/all-or-nothing.ts';
+import { all, settled } from '../../shared/coroutine.ts';
 import { shownMember } from './shown-members.ts';
 
 const club = useClub();
@@ -21,4 +22,22 @@ test('what a list shows of members takes one statement', async () => {
   const shown = await outcome(all(wanted.map((code) => shownMember(app, code))));
   expect(shown.map((member) => member?.NickName)).toEqual([...names, 'Ada', undefined, undefined]);
   expect(statements).toHaveLength(1);
+});
+
+test('inside a save, what is shown of a member is what the save has written', async () => {
+  const app = club.open();
+  const shown = await outcome(
+    allOrNothing(databaseOf(app), function* () {
+      const values = {
+        Nome: 'Dora',
+        Cognome: 'Rossi',
+        NickName: 'Dora',
+        Email: 'dora@example.org',
+        Password: '',
+      };
+      const { Codice } = yield* settled(store(app, 'Utente', values));
+      return yield* shownMember(app, Codice);
+    }),
+  );
+  expect(shown?.NickName).toBe('Dora');
 });

@@ -32,6 +32,7 @@ import { standardDialect } from './sql/standard.ts';
 import { usesAggregates } from './sql/tokens.ts';
 import * as values from './sql/values.ts';
 import * as messages from './sync/store.ts';
+import * as table from './sync/table.ts';
 import { syncTopicsFilter } from './sync/topics.ts';
 
 /** Reaches databases behind a connector; its folder hands it in. */
@@ -100,6 +101,8 @@ export class Database implements SqlContext {
   declare transaction?: SqlClient | undefined;
   /** On whose behalf it was begun; others may want to wait for its end. */
   declare transactionFlow?: Flow | undefined;
+  /** What has failed since the last transaction began, and may go through another time. */
+  declare passingFailure?: unknown;
   declare readonly opening: Single;
   declare readonly beginning: Single;
   /** Statements that run, and one for an open transaction. */
@@ -424,22 +427,22 @@ export class Database implements SqlContext {
   // ---- Stored messages of the synchronization ----
 
   static get sequences(): Record<string, number> | undefined {
-    return messages.numbering.last;
+    return table.numbering.last;
   }
   static set sequences(last: Record<string, number> | undefined) {
-    messages.numbering.last = last;
+    table.numbering.last = last;
   }
   *syncStoreMessage(handler: string, message: messages.StoredMessage): Waiting<boolean> {
     return yield* messages.syncStoreMessage(this, handler, message);
   }
   *syncCheckTable(handler: string): Waiting<boolean> {
-    return yield* messages.syncCheckTable(this, handler);
+    return yield* table.syncCheckTable(this, handler);
   }
   *syncExistsTable(handler: string): Waiting<boolean> {
-    return yield* messages.syncExistsTable(this, handler);
+    return yield* table.syncExistsTable(this, handler);
   }
   *syncCreateTable(handler: string): Waiting<void> {
-    yield* messages.syncCreateTable(this, handler);
+    yield* table.syncCreateTable(this, handler);
   }
   *syncInsertIntoTable(handler: string, message: messages.StoredMessage): Waiting<void> {
     yield* messages.syncInsertIntoTable(this, handler, message);

@@ -1,4 +1,4 @@
-import { settled } from '../../../shared/coroutine.ts';
+import { settled, type Waiting } from '../../../shared/coroutine.ts';
 import { log } from '../../core/process/log.ts';
 import type { Database } from '../database.ts';
 import type { SqlClient } from '../model/dialect.ts';
@@ -26,6 +26,16 @@ function* connect(db: Database, record: ReturnType<Database['log']>): Generator<
   }
   if (record) db.log('OK', record);
   return db.connection;
+}
+
+/** Works on a connection beside the object's own one, and so outside its transaction. */
+export function* apart<T>(db: Database, work: (client: SqlClient) => Waiting<T>): Generator<unknown, T, any> {
+  const client = yield* settled(db.connect());
+  try {
+    return yield* work(client);
+  } finally {
+    yield* settled(client.release());
+  }
 }
 
 /**
@@ -74,9 +84,10 @@ async function rolledBack(db: Database, client: SqlClient): Promise<boolean> {
   }
 }
 
-/** After a commit or rollback that failed: some databases leave the transaction open. */
-export function* clean(db: Database, client: SqlClient): Generator<unknown, void, any> {
-  if (yield* settled(rolledBack(db, client))) return;
+/** After a commit or rollback that failed: some databases leave the transaction open. False when the connection is lost. */
+export function* clean(db: Database, client: SqlClient): Generator<unknown, boolean, any> {
+  if (yield* settled(rolledBack(db, client))) return true;
   if (db.connection === client) db.connection = undefined;
   yield* settled(client.destroy());
+  return false;
 }

@@ -1,7 +1,7 @@
 import { settled } from '../../../shared/coroutine.ts';
 import type { Database } from '../database.ts';
-import type { SqlResult } from '../model/dialect.ts';
-import { open } from './connection.ts';
+import type { SqlClient, SqlResult } from '../model/dialect.ts';
+import { apart, open } from './connection.ts';
 import { rowsText, traceFailure, traceQuery, traceResult } from './trace.ts';
 import { isHeld, outsideOthers } from './transaction.ts';
 
@@ -9,8 +9,8 @@ import { isHeld, outsideOthers } from './transaction.ts';
 const tracedRows = 10;
 
 /**
- * Runs one statement and gives its own answer. A read doesn't wait for somebody else's transaction. But some databases refuse
- * everything in one in which a statement has failed: a read that fails there is tried again behind its end.
+ * Runs one statement and gives its own answer. A read doesn't wait for somebody else's transaction. Where a statement that fails
+ * takes the transaction with it, the read gets a connection of its own; elsewhere one that fails is tried again behind the end.
  */
 export function* runStatement(
   db: Database,
@@ -19,6 +19,8 @@ export function* runStatement(
   parameters: readonly unknown[],
 ): Generator<unknown, SqlResult, any> {
   if (readOnly && isHeld(db)) {
+    if (db.dialect.failureEndsTransaction)
+      return yield* apart(db, (client) => runOnce(db, sql, readOnly, parameters, client));
     try {
       return yield* runOnce(db, sql, readOnly, parameters);
     } catch {
@@ -35,6 +37,7 @@ function* runOnce(
   sql: string,
   readOnly: boolean,
   parameters: readonly unknown[],
+  ownClient?: SqlClient,
 ): Generator<unknown, SqlResult, any> {
   const record = db.log(`Execute SQL: ${sql}`);
   db.handleAutoClose(1);
@@ -43,10 +46,11 @@ function* runOnce(
   const start = performance.now();
   let result: SqlResult;
   try {
-    const client = yield* open(db);
+    const client = ownClient ?? (yield* open(db));
     result = yield* settled(db._executeSQL(client, sql, readOnly, parameters));
   } catch (error) {
     db.handleAutoClose(-1);
+    if (!ownClient && db.dialect.isPassing(Object(error))) db.passingFailure = error;
     if (record) db.log(error, record);
     traceFailure(db, item, error);
     throw error;

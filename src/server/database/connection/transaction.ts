@@ -73,6 +73,7 @@ export function* begin(db: Database): Generator<unknown, boolean, any> {
 
 function* start(db: Database, record: ReturnType<Database['log']>): Generator<unknown, void, any> {
   db.handleAutoClose(1);
+  db.passingFailure = undefined;
   let item;
   try {
     let client: SqlClient;
@@ -86,6 +87,7 @@ function* start(db: Database, record: ReturnType<Database['log']>): Generator<un
     db.transaction = client;
     db.transactionFlow = currentFlow();
   } catch (error) {
+    db.passingFailure = error; // there is nothing in it yet that the database could refuse
     db.handleAutoClose(-1);
     traceFailure(db, item, error);
     if (record) db.log(error, record);
@@ -105,12 +107,14 @@ export function* end(db: Database, action: 'commit' | 'rollback'): Generator<unk
     const item = traceQuery(db, `${action} transaction`, action);
     if (db.connection !== client) {
       failure = new Error('The connection was closed inside the transaction, which was rolled back');
+      db.passingFailure = failure;
     } else {
       try {
         yield* settled(action === 'commit' ? db._commitTransaction(client) : db._rollbackTransaction(client));
       } catch (error) {
         failure = error;
-        yield* clean(db, client);
+        const isAlive = yield* clean(db, client);
+        if (!isAlive || db.dialect.isPassing(Object(error))) db.passingFailure ??= error;
       }
     }
     db.transaction = db.transactionFlow = undefined;

@@ -31,6 +31,7 @@ export const standardDialect: Dialect = {
       ...(offset === undefined ? [] : [`offset ${offset}`]),
     ].join(' '),
   }),
+  isPassing: () => false,
   savepoints: {
     set: (name) => `savepoint ${name}`,
     release: (name) => `release savepoint ${name}`,

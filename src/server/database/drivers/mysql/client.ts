@@ -4,6 +4,7 @@ import { after } from '../../../../shared/timers.ts';
 import type { DataType } from '../../model/datatypes.ts';
 import type { ResultColumn, SqlClient, SqlResult } from '../../model/dialect.ts';
 import { clientLibrary, idleTime, lostConnection, patience, Pools, poolSize, sendable } from '../pools.ts';
+import { cutting, undoing } from './dialect.ts';
 
 const load = clientLibrary('MySQL', 'mysql2', () => import('mysql2/promise'));
 
@@ -74,12 +75,6 @@ function connectionFrom(pool: Pool): Promise<Connection> {
     );
   });
 }
-
-/** A deadlock, and a lock that was waited for in vain: with them the server may have undone the whole transaction. */
-const undoing: readonly unknown[] = [1213, 1205];
-
-/** A statement or connection that somebody has ended, and the server's own end: the connection closes a moment later. */
-const cutting: readonly unknown[] = [1317, 1927, 1053];
 
 class MySqlClient implements SqlClient {
   readonly #connection: Connection;

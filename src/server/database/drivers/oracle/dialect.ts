@@ -117,6 +117,7 @@ export const dialect: Dialect = {
   returning: (counter) => ` returning ${counter} into :counter`,
   bindsCommands: true,
   foreignKeyActions: { update: [], delete: ['c', 'l'] },
+  isPassing: ({ errorNum }) => [54, 60, 30006].includes(errorNum as number), // locks and deadlocks
   keepsSchemaChanges: true,
   savepoints: {
     set: (name) => `savepoint ${name}`,

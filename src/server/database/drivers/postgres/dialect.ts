@@ -86,6 +86,9 @@ export const dialect: Dialect = {
   equalityCasts: { f: '::text::numeric' }, // a real 0.1 equals no decimal 0.1, and without the text it is rounded
   page: limitedPage,
   returning: (counter) => ` returning ${counter} as counter`,
+  failureEndsTransaction: true,
+  // Classes of codes: connection, rollback, resources, operator, system; and a lock that was not given.
+  isPassing: ({ code }) => /^(08|40|53|57|58|55P03)/.test(String(code)),
   messages: {
     // One block: another session that creates the table at the same moment wins, and this one goes on with it.
     create: (table, owner) => [

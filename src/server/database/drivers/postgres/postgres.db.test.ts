@@ -5,6 +5,7 @@ import { databaseSession } from '../../../../../test/database/session.ts';
 import { useDatabase } from '../../../../../test/setup/database.ts';
 import { outcome } from '../../../../../test/setup/waiting.ts';
 import { settled } from '../../../../shared/coroutine.ts';
+import { allOrNothing } from '../../../core/all-or-nothing.ts';
 import type { DataType } from '../../model/datatypes.ts';
 import type { Row } from '../../model/query.ts';
 import { Postgres } from './postgres.ts';
@@ -155,6 +156,27 @@ test("a read is not lost to a failed statement in somebody else's transaction", 
   expect(await found).toEqual([{ n: 1 }]);
   await expect(read(db, 'select * from Nowhere')).rejects.toThrow('nowhere');
   await save;
+});
+
+test("what reads beside somebody's save does it no harm and sees nothing of it; the save sees its own work", async () => {
+  const db = open();
+  const insert = "insert into Partecipanti (Nome) values ('B')";
+  const count = "select count(*) as n from Partecipanti where Nome = 'B'";
+  let [hasBegun, isRead] = [false, false];
+  const save = outcome(
+    allOrNothing(db, function* () {
+      yield* db.runSQL(insert, false);
+      hasBegun = true;
+      yield* settled(vi.waitUntil(() => isRead));
+      yield* db.runSQL(insert, false);
+      return (yield* db.runSQL(count, true)).rows;
+    }),
+  );
+  await vi.waitUntil(() => hasBegun);
+  await expect(read(db, 'select 1 / 0')).rejects.toThrow('division by zero');
+  expect(await read(db, count)).toEqual([{ n: 0 }]);
+  isRead = true;
+  expect(await save).toEqual([{ n: 2 }]);
 });
 
 test('a connection closed inside a transaction takes nothing into the next one', async () => {

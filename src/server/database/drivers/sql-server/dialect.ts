@@ -97,6 +97,7 @@ export const dialect: Dialect = {
   page: (sql, limit, offset) => `${sql} offset ${offset} rows  fetch next ${limit} rows only`,
   deletesByAlias: true,
   foreignKeyActions: { update: actions, delete: actions },
+  isPassing: ({ number }) => [1205, 1222].includes(number as number), // a deadlock, and a lock that was not given
   savepoints: {
     set: (name) => `save transaction ${name}`,
     undo: (name) => `rollback transaction ${name}`,

@@ -192,8 +192,7 @@ test('a reset builds the tables anew; stored messages get theirs again', async (
   expect(await outcome(db.listSchema())).toEqual({ tables: ['T', 'z_schema'] });
   expect((await outcome(db.executeSQL('select * from T', true))).rows).toEqual([]);
   expect(await outcome(db.syncStoreMessage('DO', message))).toBe(true);
-  expect(message.id).toBe(2);
-  expect(await outcome(db.syncStoredMessageCount('DO'))).toBe(1);
+  expect(await outcome(db.syncLoadMessages('DO', { fromId: 2 }))).toMatchObject([message]);
 
   const dttobj = { addItem() {}, addException() {}, addWarning: vi.fn() };
   await outcome(new SQLite(databaseSession({ dttobj })).resetSchema());

@@ -1,23 +1,55 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
+import type { Database } from '../../src/server/database/database.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import type { DocumentClass } from '../../src/server/documents/types.ts';
+import type { Sync } from '../../src/server/sync/channel.ts';
 import { numbers } from '../datamap/chance.ts';
 import { outcome } from '../setup/waiting.ts';
-import { contents, create, Rider, Team, wire, type Phone } from './parts.ts';
+import { contents, create, loseConnections, outage, Rider, Team, wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
+
+/** `EPISODES=30 npx vitest run test/sync/chance.db.test.ts` looks for what happens more rarely. */
+const episodes = Number(process.env['EPISODES'] ?? 2);
+const rounds = 40;
+const hour = 3_600_000;
 
 const world = useWorld();
 type Below = ReturnType<typeof numbers>;
 
+const read = async (sql: string): Promise<unknown[]> =>
+  (await outcome((world.cloud.defaultInstance['DBSync'] as Database).runSQL(sql, true))).rows;
+
+/** The cloud's database itself notes each new team, in the transaction that stores it. */
+beforeAll(async () => {
+  await read(`create table Noted (Code text);
+    create function note() returns trigger language plpgsql as
+      'begin insert into Noted values (new.Code); return new; end';
+    create trigger note after insert on Teams for each row execute function note()`);
+});
+
+/** What the users were told. */
+class Answers {
+  readonly teams = new Set<string>();
+  readonly deleted = new Set<string>();
+  /** With who has sent it. */
+  readonly messages = new Map<string, Session>();
+}
+
 /** Does one thing that a user might do, with whatever is there. What is refused is refused. */
-async function change(app: Session, below: Below): Promise<void> {
+async function change(app: Session, below: Below, answers: Answers): Promise<void> {
   const pick = async <D extends Document>(documentClass: new (app: Session) => D): Promise<D | undefined> => {
     const owner = documentClass as unknown as DocumentClass<Team>;
     const found = await outcome(Team.loadCollection.call(owner, app, null, { remote: false }));
     return found.getLoopCollection()[below(found.length || 1)] as D | undefined;
   };
   const what = below(100);
+  if (what >= 90) {
+    const body = `${app.id} ${answers.messages.size}`;
+    await outcome((app.sync as Sync).sendMessage({ ttl: 3600, topics: '*', body }));
+    answers.messages.set(body, app);
+    return;
+  }
   const team = await pick(Team);
   let doc: Document | undefined = team;
   if (!team || what < 20) doc = create(Team, app, { Name: `Team ${below(100)}` });
@@ -26,9 +58,42 @@ async function change(app: Session, below: Below): Promise<void> {
   else if (what < 55) {
     doc = await pick(Rider);
     if (doc) doc.deleted = true;
-  } else if (what < 80) team.Points = below(1000);
+  } else if (what < 75) team.Points = below(3);
   else team.Founded = new Date(below(1e6) * 1e6);
-  if (doc) await outcome(doc.save());
+  if (!doc) return;
+  const { inserted, deleted } = doc;
+  if (!(await outcome(doc.save())) || !(doc instanceof Team)) return;
+  if (deleted) answers.deleted.add(doc.Code);
+  else if (inserted) answers.teams.add(doc.Code);
+}
+
+/** What goes wrong, or gets well again, while others work. Often nothing does. */
+async function disturb(phones: Phone[], below: Below): Promise<void> {
+  const phone = phones[below(phones.length)]!;
+  const lose = async (): Promise<void> => {
+    // One that was lost just before may be the very one that this takes.
+    if (!outage.isOn) await loseConnections(world.cloud).catch(() => {});
+  };
+  const comeBack = (): void => phone.comeBack();
+  const endOutage = (): void => {
+    outage.isOn = false;
+  };
+  const events: (() => Promise<void> | void)[] = [
+    () => phone.cut(),
+    () => phone.leave(),
+    comeBack,
+    comeBack,
+    () => phone.kill(),
+    lose,
+    lose,
+    async () => {
+      await lose();
+      outage.isOn = true;
+    },
+    endOutage,
+    endOutage,
+  ];
+  await events[below(2 * events.length)]?.();
 }
 
 /** Only what differs: whole databases would be a long text. */
@@ -40,29 +105,51 @@ async function difference(phone: Phone): Promise<{ missing: unknown[]; more: unk
   };
 }
 
-test.each([1, 2])(
-  'in the end all three databases are equal, whatever happens on the way (%i)',
+test.each(Array.from({ length: episodes }, (_, i) => i + 1))(
+  'whatever happens on the way, in the end all databases are equal, and nothing is lost or done twice (%i)',
   async (seed) => {
     const below = numbers(seed);
-    const [one, two] = [
-      await world.phone(`one${seed}`, { maxMessages: 10 }),
-      await world.phone(`two${seed}`, { maxMessages: 10 }),
-    ];
-    await inStep(one, two);
-    wire.pass = () => (below(20) ? undefined : 'twice');
-    for (let round = 0; round < 60; round++) {
-      if (round === 20) two.leave();
-      if (round === 40) two.comeBack();
-      if (!below(7)) [one, two][below(2)]!.cut();
-      const actors = [one.session, two.session, world.cloud, world.office].filter(() => below(10) < 6);
-      await Promise.all(actors.map((app) => change(app, below)));
+    const answers = new Answers();
+    const heard = new Map<Phone, Set<unknown>>();
+    for (let i = 0; i < 3; i++) {
+      const bodies = new Set<unknown>();
+      const onMessage: Sync['onMessage'] = ({ body }) => void bodies.add(body);
+      const phone = await world.phone(`${seed}-${i}`, { maxMessages: 10, onMessage });
+      phone.clock = (below(5) - 2) * hour;
+      heard.set(phone, bodies);
     }
-    await inStep(one, two);
-    for (const phone of [one, two]) {
+    const phones = [...heard.keys()];
+    await inStep(...phones);
+    wire.pass = () => (below(20) ? undefined : 'twice');
+    wire.delay = below(3) * 15;
+    for (let round = 0; round < rounds; round++) {
+      const act = (app: Session): Promise<void> =>
+        below(10) < 6 ? change(app, below, answers).catch(() => {}) : Promise.resolve();
+      await Promise.all([
+        ...phones.map(({ session, killed }) => Promise.race([act(session), killed])),
+        ...[world.cloud, world.office].map(act),
+        disturb(phones, below),
+      ]);
+    }
+    outage.isOn = false;
+    for (const phone of phones) {
+      phone.comeBack();
+      phone.cut(); // whoever waits for a better time begins now
+    }
+    await inStep(...phones);
+    for (const phone of phones) {
       await expect.poll(() => difference(phone)).toEqual({ missing: [], more: [] });
+      const others = [...answers.messages].filter(([, sender]) => !sender.id.startsWith(`${phone.name}-`));
+      await expect
+        .poll(() => others.filter(([body]) => !heard.get(phone)!.has(body)).map(([body]) => body))
+        .toEqual([]);
       phone.stop();
     }
-    expect((await contents(world.cloud)).length).toBeGreaterThan(10);
+    const there = (await contents(world.cloud)).join();
+    const kept = [...answers.teams].filter((code) => !answers.deleted.has(code));
+    expect(kept.filter((code) => !there.includes(code))).toEqual([]);
+    expect(await read('select Code from Noted group by Code having count(*) > 1')).toEqual([]);
+    expect(answers.teams.size).toBeGreaterThan(0);
   },
   120_000, // a busy machine is no reason to fail
 );

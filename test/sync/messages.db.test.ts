@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Database } from '../../src/server/database/database.ts';
 import { Sync } from '../../src/server/sync/channel.ts';
 import { phoneGate } from '../../src/server/sync/phone-gate.ts';
 import { outcome } from '../setup/waiting.ts';
@@ -6,6 +7,7 @@ import { wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
 
 const world = useWorld();
+const hour = 3_600_000;
 
 const heardBy = ({ sync }: { sync: unknown }): unknown[] => {
   const heard: unknown[] = [];
@@ -54,6 +56,29 @@ test('what the gate refuses is not stored and reaches nobody, and the phone is r
   await expect.poll(() => stored(phone)).toBe(0);
   expect([heard, await outcome(cloud.storedMessageCount(''))]).toEqual([[], before]);
   hears.mockRestore();
+});
+
+test('a message lives as long as it should, however wrong the clock of its sender is', async () => {
+  const [late, early, other] = [
+    await world.phone('late'),
+    await world.phone('early'),
+    await world.phone('right'),
+  ];
+  [late.clock, early.clock] = [-2 * hour, 2 * hour];
+  await inStep(late, early, other);
+  const heard = heardBy(other);
+  other.leave();
+  for (const phone of [late, early]) {
+    await outcome(phone.sync.sendMessage({ ttl: 3600, topics: '*', body: phone.name }));
+    await expect.poll(() => stored(phone)).toBe(0);
+  }
+  other.comeBack();
+  await expect.poll(() => heard).toEqual(['late', 'early']);
+  const store = world.cloud.defaultInstance['DBSync'] as Database;
+  const { rows } = await outcome(
+    store.runSQL("select body from z_sync where expire > now() + interval '61 minutes'", true),
+  );
+  expect(rows).toEqual([]);
 });
 
 test('an app may do itself what the channel does with an envelope, or when the link is gone', async () => {

@@ -7,8 +7,9 @@ import { Session, setSessionClass } from '../../src/server/core/session/session.
 import type { Database } from '../../src/server/database/database.ts';
 import { Postgres } from '../../src/server/database/drivers/postgres/postgres.ts';
 import '../../src/server/database/drivers/postgres/schema.ts';
-import { SQLitePool } from '../../src/server/database/drivers/sqlite/pool.ts';
+import { SQLitePool, type OpenStore } from '../../src/server/database/drivers/sqlite/pool.ts';
 import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
+import type { SqlClient } from '../../src/server/database/model/dialect.ts';
 import {
   flag,
   id,
@@ -72,7 +73,7 @@ export class Rider extends documentOf(Riders) {}
 publish('Sport.Rider', Rider);
 
 let cloudUrl = '';
-/** Set true: the cloud's database can't be reached. */
+/** Set true: no new connection to the cloud's database can be opened. */
 export const outage = { isOn: false };
 /** Set true: the host lets phones that connect change nothing. */
 export const serviceDisabled = { isOn: false };
@@ -89,19 +90,29 @@ function cloudDatabase(app: Session): Database {
   return db;
 }
 
-class PhoneDatabase extends SQLite {
-  static schemaUpdated = true;
-  declare place: string;
-  override getPool(): SQLitePool {
-    const pool = SQLite.pools.get(this.place) ?? new SQLitePool(this.place, 'WebSQL');
-    SQLite.pools.set(this.place, pool);
-    return pool;
+/** The databases of a phone's app, until it is killed: then nothing of it gets an answer any more. */
+class PhonePool extends SQLitePool {
+  declare isDead?: boolean;
+  override connect(open: OpenStore): Promise<SqlClient> {
+    return super.connect(async (name) => {
+      const store = await open(name);
+      const run: typeof store.run = (...statement) =>
+        this.isDead ? new Promise(() => {}) : store.run(...statement);
+      return { ...store, run };
+    });
   }
 }
-function phoneDatabase(app: Session, name: string): Database {
+class PhoneDatabase extends SQLite {
+  static schemaUpdated = true;
+  declare pool: PhonePool;
+  override getPool(): SQLitePool {
+    return this.pool;
+  }
+}
+function phoneDatabase(app: Session, pool: PhonePool): Database {
   const db = new PhoneDatabase(app as never);
   db.schema = schema;
-  db.place = name;
+  db.pool = pool;
   return db;
 }
 
@@ -126,16 +137,31 @@ class CloudSession extends Session {
 const phones = new Map<string, SocketEvents>();
 let count = 0;
 
-/** Called for each envelope, with its length; with "twice" it comes again. */
 export const wire = {
+  /** Called for each envelope, with its length; with "twice" it comes again. */
   pass: (_cnt: SyncEnvelope['cnt'], _bytes: number): 'twice' | undefined => undefined,
+  /** Milliseconds that an envelope takes. What is on its way when the link is cut is lost. */
+  delay: 0,
 };
 
 function carry<T extends { cnt: SyncEnvelope['cnt'] }>(envelope: T, receive: (copy: T) => void): void {
   const form = JSON.stringify(envelope);
   for (let times = wire.pass(envelope.cnt, form.length) === 'twice' ? 2 : 1; times; times--) {
-    nextTurn(() => receive(JSON.parse(form) as T));
+    const arrive = (): void => receive(JSON.parse(form) as T);
+    if (wire.delay) setTimeout(arrive, wire.delay);
+    else nextTurn(arrive);
   }
+}
+
+/** By how many milliseconds the clocks of phones are wrong. */
+const clocks = new Map<string, number>();
+
+/** What a phone sends, with the times that its clock shows. */
+function timedBy<T>(clock: number, envelope: T): T {
+  const shifted = (ts: string): string => new Date(Date.parse(ts) + clock).toISOString();
+  return JSON.parse(JSON.stringify(envelope), (name, value: unknown) =>
+    name === 'ts' && typeof value === 'string' ? shifted(value) : value,
+  ) as T;
 }
 
 place.openSocket = (url, _, events) => {
@@ -157,7 +183,8 @@ place.openSocket = (url, _, events) => {
   nextTurn(() => (offline.has(url) ? (close(false), events.failed()) : events.opened()));
   return {
     send(envelope) {
-      carry(envelope, ({ cnt }) => {
+      const clock = clocks.get(url);
+      carry(clock ? timedBy(clock, envelope) : envelope, ({ cnt }) => {
         if (cnt.id === 'connect' && serviceDisabled.isOn) cnt.serviceDisabled = true;
         if (isOpen) handleSync({ type: 'sync', sid: { sidsrv }, cnt });
       });
@@ -188,10 +215,21 @@ function send(message: FromApp): void {
 export class Phone {
   readonly name: string;
   session!: Session;
+  #pool: PhonePool;
+  #settings: Partial<Sync> = {};
+  /** Called when the app is killed. */
+  #end = (): void => {};
+  /** Whoever waits for something that the app does has to know. */
+  killed!: Promise<void>;
 
   constructor(name: string) {
     this.name = name;
+    this.#pool = new PhonePool(name, 'WebSQL');
     links.set(name, new Set());
+  }
+  /** By how many milliseconds its clock is wrong. */
+  set clock(ms: number) {
+    clocks.set(this.name, ms);
   }
   get sync(): Sync {
     return this.session.sync as Sync;
@@ -199,11 +237,13 @@ export class Phone {
   make(): void {
     this.session = new Session(`${this.name}-${++count}`);
     this.session.offline = true;
-    giveDatabases(this.session, () => phoneDatabase(this.session, this.name));
+    giveDatabases(this.session, () => phoneDatabase(this.session, this.#pool));
   }
   /** Starts the app on the phone, where it may have been before. */
-  start(settings: Partial<Sync> = {}): void {
+  start(settings = this.#settings): void {
     this.make();
+    this.killed = new Promise((end) => (this.#end = end));
+    this.#settings = settings;
     Object.assign(this.sync, settings);
     this.sync.serverUrl = this.name;
     this.sync.autoConnect = Sync.autoConnectTypes.alwaysConnected;
@@ -215,6 +255,15 @@ export class Phone {
   stop(): void {
     this.sync.enabled = false;
     delete state.sessionMap[this.session.id];
+  }
+  /** Ends the app in the middle of whatever it does, and starts it again. */
+  async kill(): Promise<void> {
+    this.#pool.isDead = true;
+    this.#end();
+    this.stop();
+    await (await SQLite.openInPage!(this.name)).run('rollback', []);
+    this.#pool = new PhonePool(this.name, 'WebSQL');
+    this.start();
   }
   cut(): void {
     for (const cut of links.get(this.name)!) cut();
@@ -238,6 +287,13 @@ export async function startCloud(address: string): Promise<{ cloud: Session; off
   const cloud = new CloudSession('cloud');
   await prepare(cloud);
   return { cloud, office: new CloudSession('office') };
+}
+
+/** Whatever the cloud does in its database is cut off. */
+export async function loseConnections(session: Session): Promise<void> {
+  const others = 'pid <> pg_backend_pid() and datname = current_database()';
+  const end = `select pg_terminate_backend(pid) from pg_stat_activity where ${others}`;
+  await outcome((session.defaultInstance['DBSync'] as Database).runSQL(end, true));
 }
 
 const prepare = (session: Session): Promise<void> =>

@@ -6,7 +6,7 @@ import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { log } from '../core/process/log.ts';
 import type { Database } from '../database/database.ts';
 import type { MessageFilter } from '../database/sync/store.ts';
-import { Alarm } from './alarm.ts';
+import { Alarm, Retry } from './alarm.ts';
 import type { Sync } from './channel.ts';
 import { ask } from './events.ts';
 import { topicsMatches } from './topics.ts';
@@ -19,8 +19,8 @@ import { topicsMatches } from './topics.ts';
 
 /** The cloud tells a phone how far it is when nothing has followed for so many milliseconds. */
 const quiet = 200;
-/** Milliseconds until the cloud looks again after its database has failed. */
-const retryAfter = 1000;
+/** Milliseconds until either end looks again after its database has failed. */
+const pause = { first: 1000, longest: 10_000 };
 
 /** How far one handler's stored messages have gone in this connection. */
 export class Course {
@@ -32,13 +32,17 @@ export class Course {
   /** On the phone: those that the cloud has not confirmed, by `uid`. */
   readonly unconfirmed = new Map<string, SyncMessage>();
   goOn: (() => void) | undefined;
-  /** On the cloud: when to tell the phone how far it is, and when to look again. */
+  /** On the cloud: when to tell the phone how far it is. */
   readonly mark = new Alarm();
-  readonly retry = new Alarm();
+  /** When to send again. */
+  readonly retry = new Retry(pause.first, pause.longest);
+  /** On the phone: when to ask again for what others have sent to the app. */
+  readonly question = new Retry(pause.first, pause.longest);
 
   end(): void {
     this.mark.stop();
     this.retry.stop();
+    this.question.stop();
     this.goOn?.();
   }
 }
@@ -58,7 +62,7 @@ export function forget(sync: Sync): void {
   for (const course of courses) course.end();
 }
 
-/** What fails here begins anew with the next connection. */
+/** Nobody waits for this; what fails comes again, at the latest with the next connection. */
 export function follow(handler: string, work: Waiting<void>): void {
   run(work, (_, error) => {
     if (error) log('WARN', `Stored messages: ${String(error)}`, 'Sync.onProxyMessage', { handler });
@@ -91,6 +95,7 @@ export function* sendStored(sync: Sync, handler: string): Waiting<boolean> {
     return false;
   }
   const { perfLog } = sync;
+  const plugin = sync.pluginOf({ class: handler });
   course.running = true;
   perfLog.diffLoadingStart(handler);
   let failure: unknown;
@@ -98,6 +103,8 @@ export function* sendStored(sync: Sync, handler: string): Waiting<boolean> {
     do {
       course.again = false;
       const end = yield* store.syncSettledId(handler, course.last ?? 1);
+      // Until its own changes are answered, a phone takes them for newer than what comes. So what is done of them comes first.
+      if (sync.isServer) yield* plugin?.settled() ?? [];
       while (isPresent(sync, handler, course) && (course.last ?? 1) < end) {
         yield* sendSome(sync, handler, course, store, end);
       }
@@ -110,7 +117,7 @@ export function* sendStored(sync: Sync, handler: string): Waiting<boolean> {
     course.running = false;
     perfLog.diffLoadingEnd(handler, failure);
   }
-  const plugin = sync.pluginOf({ class: handler });
+  course.retry.reset();
   if (plugin) plugin.paused = false;
   if (sync.isServer) markLater(sync, handler, course);
   return true;
@@ -137,9 +144,10 @@ function* sendSome(
   sync.perfLog.diffQuery(handler, start);
   for (const [i, message] of messages.entries()) {
     if (i) yield* breathe();
+    if (!sync.isServer) yield* room(sync, handler, course);
     if (!isPresent(sync, handler, course)) return;
     if (sync.isServer) yield* sendToPhone(sync, handler, message);
-    else yield* sendToCloud(sync, course, message);
+    else sendToCloud(sync, course, message);
     course.last = message.id!;
   }
   if (messages.length < maxMessages) course.last = end;
@@ -153,9 +161,9 @@ export function* load(store: Database, handler: string, filter: MessageFilter): 
   });
 }
 
-/** No more messages are under way to the cloud than one load brings: it has to store them all. */
-function* sendToCloud(sync: Sync, course: Course, message: SyncMessage): Generator<unknown, void, any> {
-  while (course.unconfirmed.size >= sync.maxMessages && sync.isConnected()) {
+/** No more messages are under way to the cloud than one load brings: it has to store them all. Ends with the connection, too. */
+function* room(sync: Sync, handler: string, course: Course): Generator<unknown, void, any> {
+  while (course.unconfirmed.size >= sync.maxMessages && isPresent(sync, handler, course)) {
     yield* wait<void>((resume) => {
       course.goOn = () => {
         course.goOn = undefined; // several may be confirmed in one turn
@@ -163,6 +171,9 @@ function* sendToCloud(sync: Sync, course: Course, message: SyncMessage): Generat
       };
     });
   }
+}
+
+function sendToCloud(sync: Sync, course: Course, message: SyncMessage): void {
   course.unconfirmed.set(message.uid!, message);
   sync.sendToProxy(messageTypes.msg, { ...message, ack: true });
   sync.perfLog.diffMessage(message.class ?? '', 'Sent');
@@ -198,7 +209,7 @@ function send(sync: Sync, handler: string): void {
     log('WARN', `Stored messages could not be sent: ${String(error)}`, 'Sync.sendStoredMessages', {
       handler,
     });
-    sync.courses.get(handler)?.retry.set(retryAfter, () => send(sync, handler));
+    sync.courses.get(handler)?.retry.again(() => send(sync, handler));
   });
 }
 
@@ -207,7 +218,10 @@ function send(sync: Sync, handler: string): void {
 /** The cloud has a message. */
 export function* confirmed(sync: Sync, uid: string): Waiting<void> {
   for (const [handler, course] of sync.courses) {
-    if (!course.unconfirmed.delete(uid)) continue;
+    const message = course.unconfirmed.get(uid);
+    if (!message) continue;
+    course.unconfirmed.delete(uid);
+    sync.pluginOf(message)?.onConfirmed(message);
     yield* storeOf(sync, handler).syncDeleteMessages(handler, { uid });
     sync.perfLog.diffMessage(handler, 'Acknowledged');
     course.goOn?.();
@@ -238,9 +252,15 @@ export function* arrived(sync: Sync, { class: handler, lastId }: SyncContents['s
 /** The channel's own messages, when the link stands. A phone whose store is taken by another window goes on without them. */
 export function* catchUp(sync: Sync): Waiting<void> {
   if (!sync.dataStore) return;
-  yield* sync.deleteExpiredMessages('');
-  more(sync, '');
-  yield* sync.requestStoredMessages('');
+  const course = sync.courses.get('') ?? begin(sync, '', 1);
+  try {
+    yield* sync.deleteExpiredMessages('');
+    more(sync, '');
+    yield* sync.requestStoredMessages('');
+  } catch (error) {
+    course.question.again(() => follow('', catchUp(sync)));
+    throw error;
+  }
 }
 
 // ---- On the cloud ----
@@ -249,12 +269,12 @@ export function* catchUp(sync: Sync): Waiting<void> {
 export function* sendFrom(sync: Sync, { class: handler, from }: SyncContents['sync']): Waiting<void> {
   const plugin = sync.pluginOf({ class: handler });
   if (!sync.getHandlerDataStore(handler)) return; // so nothing was ever stored
-  yield* sync.deleteExpiredMessages(handler);
   const course = begin(sync, handler, from ?? 1);
   try {
+    yield* sync.deleteExpiredMessages(handler);
     yield* plugin ? plugin.sendStoredMessages() : sync.sendStoredMessages('');
   } catch (error) {
-    if (!sync.serviceDisabled) course.retry.set(retryAfter, () => send(sync, handler));
+    if (!sync.serviceDisabled) course.retry.again(() => send(sync, handler));
     throw error;
   }
 }

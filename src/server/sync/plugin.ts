@@ -71,6 +71,8 @@ export class SyncPlugin {
   onProxyMessage(_message: SyncMessage): Waiting<boolean | void> | void {}
   /** From another session. */
   handleMessage(_message: SyncMessage): void {}
+  /** On the phone: the cloud has a stored message. */
+  onConfirmed(_message: SyncMessage): void {}
   /** On the phone: all messages of the cloud up to this one have been dealt with. */
   onSynchronized(_id: unknown): void {}
 

@@ -1,122 +1,32 @@
-import { inFlow, run, wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
-import { nextTurn } from '../../../shared/next-turn.ts';
+import type { Waiting } from '../../../shared/coroutine.ts';
 import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
-import { log } from '../../core/process/log.ts';
 import type { Database } from '../../database/database.ts';
+import type { Row } from '../../database/model/query.ts';
 import { Document } from '../../documents/document.ts';
-import { Alarm } from '../alarm.ts';
+import { load } from '../catch-up.ts';
 import { phoneGate } from '../phone-gate.ts';
 import { storeFor } from '../store.ts';
 import { topicsMatches } from '../topics.ts';
+import type { Entry } from './inbox.ts';
 import type { SyncDO } from './plugin.ts';
-import { isSynchronized, read, readVariation, topicsOf, valuesOf, type Variation } from './variations.ts';
+import {
+  contentOf,
+  isSynchronized,
+  read,
+  readVariation,
+  topicsOf,
+  valuesOf,
+  type Variation,
+} from './variations.ts';
 
-/**
- * Puts received changes into the own database: one after the other, up to a hundred in one transaction. One that fails is
- * undone alone, and reported.
- */
-
-/** Milliseconds until a phone whose database has failed tries again. */
-const retryAfter = 5000;
-
-interface Entry {
-  /** Without one, somebody only wants to know when what came before is done. */
-  message?: SyncMessage | undefined;
-  done: Resumer<void>;
-}
-
-export class Inbox {
-  readonly #plugin: SyncDO;
-  #entries: Entry[] = [];
-  #isBusy = false;
-  /** Why the database takes nothing. */
-  #outage: unknown;
-  readonly #newLink = new Alarm();
-
-  constructor(plugin: SyncDO) {
-    this.#plugin = plugin;
-  }
-
-  /** A new connection brings everything again that was not taken. */
-  reopen(): void {
-    this.#outage = undefined;
-    this.#newLink.stop();
-  }
-
-  /**
-   * Ends when the message, and all that came before it, is safely in the database or reported. It fails when the database
-   * takes nothing: then nothing that follows is taken either, for the order counts.
-   */
-  take(message?: SyncMessage): Waiting<void> {
-    return wait<void>((done) => {
-      if (this.#outage) return done(null, this.#outage);
-      this.#entries.push({ message, done });
-      if (this.#isBusy) return;
-      this.#isBusy = true;
-      // In a turn and a flow of its own: nobody else's work belongs to these transactions.
-      nextTurn(() => run(this.#work(), () => (this.#isBusy = false)));
-    });
-  }
-
-  *#work(): Waiting<void> {
-    while (this.#entries.length) {
-      yield* this.#takeBatch();
-    }
-  }
-
-  #close(failure: unknown): void {
-    log('WARN', `Received changes were not stored: ${String(failure)}`, 'SyncDO');
-    this.#outage = failure;
-    for (const { done } of this.#entries.splice(0)) done(null, failure);
-    const { sync } = this.#plugin;
-    if (sync.isClientProxy()) this.#newLink.set(retryAfter, () => sync.phone.move({ type: 'closed' }));
-  }
-
-  *#takeBatch(): Generator<unknown, void, any> {
-    const taken: Entry[] = [];
-    const next = (): Entry | undefined => {
-      const entry = taken.length < this.#plugin.sync.maxMessages ? this.#entries.shift() : undefined;
-      if (entry) taken.push(entry);
-      return entry;
-    };
-    if (!(yield* this.#attempt(next, false))) {
-      for (const { done } of taken) done();
-      return;
-    }
-    // One may have failed for what the others had done or locked before it.
-    for (const entry of taken) {
-      const alone = [entry];
-      const failure = this.#outage ?? (yield* this.#attempt(() => alone.pop(), true));
-      const outage = failure && (this.#outage ?? (yield* this.#judge(entry, failure)));
-      if (outage && !this.#outage) this.#close(outage);
-      entry.done(null, outage);
-    }
-  }
-
-  /** A change that the database refuses each time is done with; one that it can't take now comes again. */
-  *#judge({ message }: Entry, failure: unknown): Generator<unknown, unknown, any> {
-    const plugin = this.#plugin;
-    try {
-      yield* plugin.dataStore?.runSQL('select 1', true) ?? [];
-    } catch {
-      return failure;
-    }
-    if (message) plugin.fireOnError({ error: failure });
-    return undefined;
-  }
-
-  /** Gives the failure for which nothing was kept. When it is the last attempt, a change may be refused. */
-  *#attempt(next: () => Entry | undefined, isLast: boolean): Generator<unknown, unknown, any> {
-    const batch = new Batch(this.#plugin, isLast);
-    return yield* inFlow({}, batch.run(next));
-  }
-}
-
-class Batch {
+/** Received changes that are put into the own databases together, or not at all. */
+export class Batch {
   readonly #plugin: SyncDO;
   readonly #isLast: boolean;
   /** By data model. */
   readonly #stores = new Map<string, Database>();
+  /** On a phone: the changes that it keeps for the cloud. No more are made while the batch's transaction is open. */
+  #kept: SyncMessage[] | undefined;
   /** What is told when the batch is committed. */
   readonly #told: (() => void)[] = [];
 
@@ -125,18 +35,32 @@ class Batch {
     this.#isLast = isLast;
   }
 
+  /** Gives the failure for which nothing was kept. */
   *run(next: () => Entry | undefined): Waiting<unknown> {
     try {
       for (let entry = next(); entry; entry = next()) if (entry.message) yield* this.#take(entry.message);
       for (const store of this.#stores.values()) yield* store.commitTransaction();
     } catch (error) {
-      for (const store of this.#stores.values()) {
-        if (store.isInTransaction()) yield* store.rollbackTransaction();
-      }
+      yield* this.#rollBack();
       return error;
     }
     for (const tell of this.#told) tell();
     return undefined;
+  }
+
+  *#rollBack(): Waiting<void> {
+    for (const store of this.#stores.values()) {
+      try {
+        if (store.isInTransaction()) yield* store.rollbackTransaction();
+      } catch {
+        // The connection is lost, and the transaction with it.
+      }
+    }
+  }
+
+  /** What has failed for no fault of the changes, be it that a save or a hook has caught it. */
+  get passingFailure(): unknown {
+    return [...this.#stores.values()].find((store) => store.passingFailure)?.passingFailure;
   }
 
   *#take(message: SyncMessage): Waiting<void> {
@@ -154,10 +78,12 @@ class Batch {
       else throw error; // the database has failed, and may take nothing more in this transaction
     }
     if (!failed) return plugin.perfLog.variation(start);
+    const { passingFailure } = this;
+    if (passingFailure) throw passingFailure;
     if (!this.#isLast) throw new Error('A change was refused');
     plugin.perfLog.variation(failed.doc ?? failed.error);
     const { sync } = plugin;
-    const correction = sync.isServer && variation ? yield* this.#correction(variation) : undefined;
+    const correction = sync.isServer && variation ? yield* this.#correction(message, variation) : undefined;
     this.#told.push(() => {
       plugin.fireOnError(failed);
       if (correction) sync.sendToProxy('msg', correction);
@@ -190,12 +116,39 @@ class Batch {
       : dataStore?.schema.name === model
         ? dataStore
         : storeFor(app, model)!;
-    yield* store.beginTransaction();
     this.#stores.set(model, store);
+    yield* store.beginTransaction();
     return store;
   }
 
+  /**
+   * What a phone has changed of the document since the change that comes. As long as it stands, it is newer, and comes itself
+   * later: a phone's own changes come back to it, too, since the cloud orders them all.
+   */
+  *#changedSince({ uid }: SyncMessage, dna: string): Generator<unknown, Variation[], any> {
+    const { sync, id, dataStore, confirmed } = this.#plugin;
+    if (!sync.isClientProxy() || !dataStore) return [];
+    const store = this.#stores.get(dataStore.schema.name!) ?? dataStore;
+    this.#kept ??= yield* load(store, id, { fromId: 2 });
+    const returned = this.#kept.find((one) => one.uid === uid);
+    if (returned) {
+      // So the cloud has it, even if that answer was lost.
+      confirmed.set(uid!, returned);
+      yield* store.syncDeleteMessages(id, { uid: uid! });
+    }
+    const waiting = this.#kept.filter((one) => !confirmed.has(one.uid!));
+    const own = [...confirmed.values()];
+    const place = own.findIndex((one) => one.uid === uid);
+    return [...(place < 0 ? [] : own.slice(place + 1)), ...waiting]
+      .map(({ body }) => body as Variation | undefined)
+      .filter((change) => change?.dna === dna) as Variation[];
+  }
+
   *#apply(doc: Document, message: SyncMessage, { dna, stt, cnt = {} }: Variation): Waiting<boolean> {
+    const since = yield* this.#changedSince(message, dna);
+    const opposite = stt === 'D' ? 'I' : 'D';
+    if (doc.loaded === (opposite === 'I') && since.some((change) => change.stt === opposite)) return true;
+    const newer = new Set(doc.loaded ? since.flatMap(({ cnt: own }) => standing(doc, own)) : []);
     const plugin = this.#plugin;
     const { app } = plugin;
     const isPhone = plugin.sync.isClientProxy();
@@ -215,7 +168,7 @@ class Batch {
       }
       for (const property of doc.schema.properties) {
         const { name, synchronize } = property;
-        if (!synchronize || !Object.hasOwn(cnt, name)) continue;
+        if (!synchronize || !Object.hasOwn(cnt, name) || newer.has(name)) continue;
         doc.changePropDirect(name, read(property, cnt[name], app), true);
         // What the cloud says holds, whatever the phone had.
         const old = cnt[`${name}_old`];
@@ -233,13 +186,13 @@ class Batch {
   }
 
   /** The phone has saved what was refused here: it gets the document as it is, if it may have it. */
-  *#correction({ dna }: Variation): Generator<unknown, SyncMessage | undefined, any> {
+  *#correction({ uid }: SyncMessage, { dna }: Variation): Generator<unknown, SyncMessage | undefined, any> {
     const { sync, id } = this.#plugin;
     try {
       const doc = yield* this.#open(dna);
-      if (!doc.loaded) return { class: id, body: { dna, stt: 'D' } satisfies Variation };
+      if (!doc.loaded) return { class: id, uid, body: { dna, stt: 'D' } satisfies Variation };
       const topics = yield* topicsOf(doc, '*');
-      const message: SyncMessage = { class: id, topics, body: { dna, stt: 'I', cnt: valuesOf(doc) } };
+      const message: SyncMessage = { class: id, uid, topics, body: { dna, stt: 'I', cnt: valuesOf(doc) } };
       const options = { match: topics !== undefined && topicsMatches(topics, sync.topics) };
       yield* sync.fireOnMessageFiltering(message, options);
       return options.match ? message : undefined;
@@ -248,6 +201,12 @@ class Batch {
       throw error;
     }
   }
+}
+
+/** Which of the values the document still has. */
+function standing(doc: Document, values: Row = {}): string[] {
+  const replaced = contentOf(doc, values);
+  return Object.keys(values).filter((name) => !Object.hasOwn(replaced, name));
 }
 
 /** A change that will never be taken. */

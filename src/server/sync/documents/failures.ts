@@ -1,6 +1,7 @@
 import { run, type Waiting } from '../../../shared/coroutine.ts';
 import { isRecord } from '../../../shared/record.ts';
 import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
+import { guarded } from '../../core/process/turns.ts';
 import { Document } from '../../documents/document.ts';
 import { deserializeError, serializeError, serializeObject } from '../transport.ts';
 import type { SyncDO } from './plugin.ts';
@@ -29,7 +30,7 @@ export function report(plugin: SyncDO, failure: SyncFailure): void {
     delete (error as SyncFailure).serverSide;
   }
   plugin.log('fired onError event', doc ? { ...failure, doc: serializeObject(doc) } : failure);
-  plugin.onError(failure);
+  guarded(app, () => plugin.onError(failure));
   if (!sync.isServer) return;
   sync.sendToProxy('msg', messageOf(plugin, failure));
   console.error({ tag: 'dtt', app }, 'SyncDO.onError', error ? serializeError(error) : serializeObject(doc));

@@ -19,14 +19,14 @@ import type { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
 import type { ChangeRecorder, NotifyOptions } from '../../documents/gateway.ts';
 import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from '../../documents/types.ts';
-import { Alarm } from '../alarm.ts';
+import { patientRetry, type Retry } from '../alarm.ts';
 import type { Sync } from '../channel.ts';
 import { SyncCmd, type CommandResponse } from '../command.ts';
 import { ask } from '../events.ts';
 import { SyncPlugin, type MessagesLoading } from '../plugin.ts';
-import { Inbox } from './apply.ts';
 import * as failures from './failures.ts';
 import type { SyncFailure } from './failures.ts';
+import { Inbox } from './inbox.ts';
 import { DocumentPerformanceLog } from './performance.ts';
 import * as client from './remote-client.ts';
 import * as server from './remote-server.ts';
@@ -42,9 +42,6 @@ export interface SyncProgress {
   full: boolean;
   error?: unknown;
 }
-
-/** Milliseconds until a phone tries again to come into step, when that has failed and the link stands. */
-const retryAfter = 5000;
 
 /** Carries documents between a phone's session and its cloud session. */
 export class SyncDO extends SyncPlugin {
@@ -67,12 +64,15 @@ export class SyncDO extends SyncPlugin {
   /** On the phone: it has all changes that there were when it connected. */
   declare isSynchronized: boolean;
   declare requestingStoredMessages?: number | undefined;
+  /** On the phone: its own changes that the cloud has, by `uid`, until they have come back. */
+  declare readonly confirmed: Map<string, SyncMessage>;
   declare perfLog: DocumentPerformanceLog;
 
   /** The synchronization of a new link is being prepared; there is a newer one. */
   declare readonly starting: Single;
   declare startAgain: boolean;
-  declare readonly retry: Alarm;
+  /** On the phone: when to try again to come into step, if that has failed and the link stands. */
+  declare readonly retry: Retry;
   declare readonly inbox: Inbox;
   declare readonly recorder: ChangeRecorder;
   declare readonly changes: Changes;
@@ -88,10 +88,11 @@ export class SyncDO extends SyncPlugin {
       maxAge: 30,
       notifyDocUpdates: false,
       isSynchronized: false,
+      confirmed: new Map(),
       perfLog: new DocumentPerformanceLog(this),
       starting: new Single(),
       startAgain: false,
-      retry: new Alarm(),
+      retry: patientRetry(),
       inbox: new Inbox(this),
       recorder: newRecorder(this),
       changes: new Changes(this),
@@ -158,7 +159,7 @@ export class SyncDO extends SyncPlugin {
     const { sync } = this;
     this.perfLog = new DocumentPerformanceLog(this);
     this.inbox.reopen();
-    this.retry.stop();
+    this.retry.reset();
     if (sync.isServer) yield* this.compareTables(outcome);
     outcome['skip'] = false;
     yield* super.fireOnConnect(outcome);
@@ -213,7 +214,7 @@ export class SyncDO extends SyncPlugin {
   }
   private tryLater(error: unknown): void {
     if ((error as Error).message === resyncServer.disabled) return; // it holds for the whole connection
-    this.retry.set(retryAfter, () => {
+    this.retry.again(() => {
       if (this.sync.connectionStatus === 'connected') this.startSynchronization();
     });
   }
@@ -301,11 +302,16 @@ export class SyncDO extends SyncPlugin {
     }
     yield* super.requestStoredMessages();
   }
+  override onConfirmed(message: SyncMessage): void {
+    this.confirmed.set(message.uid!, message);
+  }
   override onSynchronized(id: unknown): void {
+    this.confirmed.clear();
     const { requestingStoredMessages: wanted } = this;
     if (wanted === undefined || typeof id !== 'number' || id < wanted) return;
     this.requestingStoredMessages = undefined;
     this.isSynchronized = true;
+    this.retry.reset();
     this.perfLog.diffLoadingEnd();
     run(ask(this, 'onSync', { status: 'completed', full: false }), (_, error) => {
       if (error) this.fireOnError({ error });

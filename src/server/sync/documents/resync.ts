@@ -176,6 +176,7 @@ export class Resync {
     );
     if (isWhole) yield* this.#removeOldRows(last.class, saved);
     else for (const dna of saved) this.#seen?.rows.add(dna);
+    if (saved.length) plugin.retry.reset();
     const next = isWhole ? undefined : saved.at(-1);
     if (this.running === 'all') {
       this.lastSync!.dna = next ?? classPrefix(last.getDNA());

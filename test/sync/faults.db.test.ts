@@ -4,7 +4,7 @@ import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
 import { Retry } from '../../src/server/sync/alarm.ts';
 import { Sync } from '../../src/server/sync/channel.ts';
 import { outcome } from '../setup/waiting.ts';
-import { contents, create, rules, save, Team, wire, type Phone } from './parts.ts';
+import { contents, create, outage, rules, save, Team, wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
 
 const world = useWorld();
@@ -14,6 +14,15 @@ const databaseOf = ({ session }: Pick<Phone, 'session'>): Database =>
 const at = async (session: Phone['session'], { Code }: Team): Promise<Team | undefined> =>
   (await outcome(Team.loadByKey(session, Code, { remote: false }))) ?? undefined;
 const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
+
+/** The documents that the cloud refuses from now on. That a link ends is no news here. */
+function refusedOf(phone: Phone): unknown[] {
+  const refused: unknown[] = [];
+  phone.sync.DO.onError = ({ doc }) => {
+    if (doc) refused.push(doc);
+  };
+  return refused;
+}
 
 /** Runs SQL in each save of a phone's team on the cloud, as often as the text says something. */
 function whileStoring(sql: () => string | undefined): void {
@@ -28,8 +37,7 @@ test.each([1, 3])(
   async (times) => {
     const phone = await world.phone(`lost${times}`);
     await inStep(phone);
-    const failures: unknown[] = [];
-    phone.sync.DO.onError = (failure) => void failures.push(failure);
+    const refused = refusedOf(phone);
     let left = times;
     whileStoring(() => (left-- > 0 ? 'select pg_terminate_backend(pg_backend_pid())' : undefined));
     const team = create(Team, phone.session, { Name: 'Kept' });
@@ -40,9 +48,35 @@ test.each([1, 3])(
       { Name: 'Kept' },
       { Name: 'Kept' },
     ]);
-    expect(failures).toEqual([]);
+    expect(refused).toEqual([]);
   },
 );
+
+test('a change whose answer was lost is known again, even if the first look for it fails', async () => {
+  const phone = await world.phone('again');
+  await inStep(phone);
+  const refused = refusedOf(phone);
+  wire.pass = ({ id }) => {
+    if (id === 'ack') phone.leave();
+    return undefined;
+  };
+  const team = create(Team, phone.session, { Name: 'Once', Points: 1 });
+  await save(team);
+  await expect.poll(() => phone.sync.connectionStatus).toBe('disconnected');
+  wire.pass = () => undefined;
+  const there = (await at(world.cloud, team))!;
+  there.Points = 2;
+  await save(there);
+  outage.fails = (sql) => {
+    const isLook = /from\s+z_syncDO\s+where\s+uid/.test(sql);
+    if (isLook) delete outage.fails;
+    return isLook;
+  };
+  phone.comeBack();
+  await expect.poll(async () => (await at(phone.session, team))?.Points).toBe(2);
+  await inStep(phone);
+  expect([refused, (await at(world.cloud, team))!.Points]).toEqual([[], 2]);
+});
 
 test('a change that waits in vain for a lock is no refused one', async () => {
   const phone = await world.phone('locked');
@@ -54,12 +88,11 @@ test('a change that waits in vain for a lock is no refused one', async () => {
   await outcome(office.beginTransaction());
   await outcome(office.runSQL('select * from Teams for update', false));
   whileStoring(() => "set local lock_timeout = '20ms'");
-  const failures: unknown[] = [];
-  phone.sync.DO.onError = (failure) => void failures.push(failure);
+  const refused = refusedOf(phone);
   team.Points = 1;
   await save(team);
   await pause(2000); // for several tries
-  expect([failures, await outcome(phone.sync.DO.storedMessageCount())]).toEqual([[], 1]);
+  expect([refused, await outcome(phone.sync.DO.storedMessageCount())]).toEqual([[], 1]);
   await outcome(office.rollbackTransaction());
   await inStep(phone);
   rules.onSave = undefined;

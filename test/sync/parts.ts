@@ -73,13 +73,23 @@ export class Rider extends documentOf(Riders) {}
 publish('Sport.Rider', Rider);
 
 let cloudUrl = '';
-/** Set true: no new connection to the cloud's database can be opened. */
-export const outage = { isOn: false };
+export const outage: {
+  /** No new connection to the cloud's database can be opened. */
+  isOn: boolean;
+  /** Says which statements fail there. */
+  fails?: (sql: string) => boolean;
+} = { isOn: false };
 /** Set true: the host lets phones that connect change nothing. */
 export const serviceDisabled = { isOn: false };
 class CloudDatabase extends Postgres {
   override _openConnection(): ReturnType<Postgres['_openConnection']> {
     return outage.isOn ? Promise.reject(new Error('The database is away')) : super._openConnection();
+  }
+  override _executeSQL(
+    ...statement: Parameters<Postgres['_executeSQL']>
+  ): ReturnType<Postgres['_executeSQL']> {
+    const isLost = outage.fails?.(statement[1]);
+    return isLost ? Promise.reject(new Error('The connection was lost')) : super._executeSQL(...statement);
   }
 }
 function cloudDatabase(app: Session): Database {

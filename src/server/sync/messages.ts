@@ -84,7 +84,10 @@ export function receive(sync: Sync, given: SyncMessage): void {
   if (message.ttl) sync.perfLog.diffMessage(message.class ?? '', 'Received');
   if (message.ttl && sync.isServer) {
     sync.arrived.push(message);
-    if (sync.arrived.length === 1) run(takeStored(sync), () => {});
+    if (sync.arrived.length === 1)
+      run(takeStored(sync), (_, error) => {
+        if (error) giveUp(sync, sync.arrived[0]!, error);
+      });
     return;
   }
   run(handle(sync, message), (_, error) => {
@@ -121,26 +124,25 @@ function* takeStored(sync: Sync): Waiting<void> {
 }
 
 function begin(sync: Sync, message: SyncMessage): void {
-  const { uid = '', class: handler = '' } = message;
+  const { uid = '' } = message;
   const work = new Single();
   inHand.set(uid, work);
   run(work.run(handle(sync, message)), (isTaken, error) => {
     inHand.delete(uid);
-    if (isTaken) return confirm(sync, message);
-    if (!error) return;
-    log('WARN', `A message of a phone was not taken: ${String(error)}`, 'Sync.onProxyMessage', { handler });
-    // The phone keeps it, comes back, and sends it again before those behind it.
-    if (sync.getHandlerDataStore(handler)) sync.app.terminate({ force: true });
+    if (isTaken) confirm(sync, message);
+    else if (error) giveUp(sync, message, error);
   });
+}
+
+/** The phone keeps the message, comes back, and sends it again before those behind it. */
+function giveUp(sync: Sync, { class: handler = '' }: SyncMessage, error: unknown): void {
+  log('WARN', `A message of a phone was not taken: ${String(error)}`, 'Sync.onProxyMessage', { handler });
+  if (sync.getHandlerDataStore(handler)) sync.app.terminate({ force: true });
 }
 
 function* isStored(sync: Sync, handler: string, uid: string): Waiting<boolean> {
   if (!uid || !sync.getHandlerDataStore(handler)) return false;
-  try {
-    return (yield* catchUp.readerOf(sync, handler).syncLoadMessages(handler, { uid })).length > 0;
-  } catch {
-    return false; // whoever stores it will fail in the same way, and say why
-  }
+  return (yield* catchUp.readerOf(sync, handler).syncLoadMessages(handler, { uid })).length > 0;
 }
 
 function confirm(sync: Sync, { ack, uid }: SyncMessage): void {

@@ -1,6 +1,6 @@
 import type { Element, WidgetDefinition } from '../runtime/element/element.ts';
 import { isInsertion } from '../runtime/element/tree.ts';
-import { Client } from '../runtime/namespace.ts';
+import { takePress } from '../runtime/frame/touches.ts';
 import { make } from '../ui/make.ts';
 
 /** Parts of markup that several widgets of the family have. */
@@ -32,8 +32,8 @@ const acted = '[data-toggle], [data-dismiss], [data-slide], [data-slide-to]';
  * widget that listens itself has a policy for that.
  */
 export function leaveToKit(node: HTMLElement): void {
-  node.addEventListener('click', () => {
-    if (!node.onclick && node.closest(acted)) Client.mainFrame.preventClick();
+  node.addEventListener('click', (event) => {
+    if (!node.onclick && node.closest(acted)) takePress(event);
   });
 }
 

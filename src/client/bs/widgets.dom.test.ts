@@ -41,7 +41,7 @@ test('buttons of a group are links or fields, and keep what the user has chosen'
   );
   nodeOf('link').click();
   expect([nodeOf('link').localName, nodeOf('link').ariaDisabled, clicks()]).toEqual(['a', 'true', []]);
-  nodeOf('sun').click();
+  (nodeOf('sun').lastChild as HTMLInputElement).click(); // as the keyboard does
   update('sun', { btnstyle: 'primary', innerText: 'Sunday' });
   expect(nodeOf('sun').className).toBe('btn btn-primary active');
   const { type, name, checked } = nodeOf('sun').lastChild as HTMLInputElement;
@@ -65,7 +65,6 @@ test('what the kit does on a click happens inside widgets that listen to clicks,
     ],
   });
   const press = (node: HTMLElement): unknown[] => {
-    server.frame.touches.preventedAt = 0; // the last click is long ago
     node.click();
     return clicks();
   };

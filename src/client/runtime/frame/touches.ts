@@ -79,6 +79,12 @@ export function preventClick(state: TouchState, ms: number): void {
 export const isClickPrevented = ({ preventedAt }: TouchState, ms: number): boolean =>
   preventedAt !== undefined && Date.now() - preventedAt < ms;
 
+/** The presses that go on up the page, each with the node to whose widget it belongs. */
+const taken = new WeakMap<Event, EventTarget | null>();
+
+/** The page's own handlers further up act on the press, too; the widgets there pass it over. */
+export const takePress = (event: Event): void => void taken.set(event, event.currentTarget);
+
 /** What a widget that is pressed says of itself. */
 export interface Pressed {
   domObj?: HTMLElement;
@@ -92,6 +98,8 @@ export function pressCounts(event?: Event, widget?: Pressed): boolean {
   if ((widget?.domObj as HTMLButtonElement | undefined)?.disabled) return false;
   if (Client.mainFrame.isClickPrevented()) return false;
   if (!event) return true;
+  const taker = taken.get(event);
+  if (taker && taker !== event.currentTarget) return false;
   if (isFromPointer(event) && isOnNewLayer(event)) return false;
   const { debouncingTimeout = 0, lastClickTime = -Infinity } = widget ?? {};
   const since = event.timeStamp - lastClickTime;

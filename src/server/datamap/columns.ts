@@ -1,3 +1,4 @@
+import { dateFormat } from '../../shared/widgets/reports.ts';
 import { DataTypes, type DataType } from '../core/locale/datatypes.ts';
 import { publish } from '../core/namespace.ts';
 import type { Locale } from '../core/locale/locale.ts';
@@ -31,9 +32,6 @@ export interface ColumnDefinition {
   unbound?: boolean;
   [field: string]: unknown;
 }
-
-const [DATE, TIME, LOCAL] = ['YYYY-MM-DD', 'HH:mm', 'YYYY-MM-DDTHH:mm'];
-const inputFormats: Readonly<Record<string, string>> = { date: DATE, time: TIME, 'datetime-local': LOCAL };
 
 const incomparable = new Set<DataType | undefined>([
   DataTypes.BLOB,
@@ -95,11 +93,7 @@ export class DataColumn {
   }
   /** How an element writes dates; nothing when it has no form of its own. */
   static getElementFormat(element: RemElem): string | undefined {
-    if (element.class === 'IonDateTime') return LOCAL;
-    const { type } = element as { type?: string };
-    return element.class === 'Input' && type !== undefined && Object.hasOwn(inputFormats, type)
-      ? inputFormats[type]
-      : undefined;
+    return dateFormat(element.class, (element as { type?: unknown }).type);
   }
   /** A text as a value of the column; null when it can't be read as one. */
   stringToValue(text: unknown, bound?: { element: RemElem }, session?: Session): unknown {

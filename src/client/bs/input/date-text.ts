@@ -1,4 +1,5 @@
 import moment from 'moment';
+import { dateFormat } from '../../../shared/widgets/reports.ts';
 import { dateOf } from '../../ui/dates.ts';
 
 /** The texts of dates that a picker shows, and those that the server side takes. Pure. */
@@ -6,15 +7,15 @@ import { dateOf } from '../../ui/dates.ts';
 interface Form {
   /** How the picker shows it; without one the picker's own format holds. */
   shown?: string;
-  sent: string;
   /** The datatype whose values look like it. */
   datatype?: string;
 }
 
 const forms = new Map<unknown, Form>([
-  ['date', { shown: 'L', sent: 'YYYY-MM-DD', datatype: 'da' }],
-  ['time', { shown: 'LT', sent: 'HH:mm', datatype: 'ti' }],
-  ['datetime', { sent: 'YYYY-MM-DD HH:mm' }],
+  ['date', { shown: 'L', datatype: 'da' }],
+  ['time', { shown: 'LT', datatype: 'ti' }],
+  ['datetime', {}],
+  ['datetime-local', {}],
 ]);
 
 /** Fields of these types show text while they have a picker. */
@@ -46,6 +47,6 @@ export function readTyped(text: string, type: unknown, format: string | false = 
 /** What the server side gets for a date; the empty text for none. */
 export function writeDate(date: Date | undefined, type: unknown): string {
   if (!date) return '';
-  const form = forms.get(type);
-  return form ? moment(date).format(form.sent) : date.toISOString();
+  const format = dateFormat('BSInput', type);
+  return format ? moment(date).format(format) : date.toISOString();
 }

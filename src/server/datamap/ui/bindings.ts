@@ -1,3 +1,4 @@
+import { columnProperty } from '../../../shared/widgets/reports.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataColumn } from '../columns.ts';
@@ -53,23 +54,14 @@ export interface OutputElement {
 
 export type GroupPart = 'header' | 'footer';
 
-const defaults: Readonly<Record<string, string | undefined>> = {
-  Input: 'value',
-  Meter: 'value',
-  Autocomplete: 'value',
-  Image: 'src',
-  Iframe: 'src',
-};
-
-function defaultProperty(element: RemElem): string {
-  if (element.class === 'Input' && bagOf(element)['type'] === 'checkbox') return 'checked';
-  return defaults[element.class] ?? 'innerText';
-}
-
 export const isWithin = (element: RemElem, outer: RemElem | null | undefined): boolean =>
   Boolean(outer) && (element === outer || element.isChildOf(outer));
 
-export function bind(column: DataColumn, element: RemElem, property = defaultProperty(element)): void {
+export function bind(
+  column: DataColumn,
+  element: RemElem,
+  property = columnProperty(element.class, bagOf(element)['type']),
+): void {
   const schema = column.parent;
   const style = property.startsWith('style.');
   column.elements.push({

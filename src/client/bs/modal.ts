@@ -7,6 +7,7 @@ import type { Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { isWidget } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
+import { changeOf } from '../ui/report.ts';
 import type { BSGroup } from './group.ts';
 import { applyLook, kitId } from './helper.ts';
 import { hideModal, showModal } from './kit.ts';
@@ -38,7 +39,10 @@ const properties: PropertyTable<BSModal, Properties> = {
 /** Milliseconds in which a closed modal fades. */
 const fading = 200;
 
-/** A dialog over the page. When the user dismisses it, its parent on the server side closes, if it wants to. */
+/**
+ * A dialog over the page. When the user dismisses it, the screen that it stands for closes, if it wants to. Among other
+ * elements it only hides.
+ */
 export class BSModal extends Element {
   /** Around the content: the whole with what is greyed, and the box that has a width. */
   declare outerObj: HTMLElement;
@@ -100,8 +104,14 @@ export class BSModal extends Element {
   private onHidden(): void {
     const isDismissed = this.state === 'shown';
     if (this.state !== 'closed') this.state = 'hidden';
-    if (isDismissed) Client.mainFrame.sendEvents([{ obj: this.parent.id, id: 'close', content: {} }]);
-    else this.show();
+    if (!isDismissed) this.show();
+    else if (this.parent === this.view) {
+      Client.mainFrame.sendEvents([{ obj: this.view.id, id: 'close', content: {} }]);
+    } else {
+      this.visible = false;
+      this.visibilityChanged(false);
+      Client.mainFrame.sendEvents([changeOf(this, 'visible', false)]);
+    }
   }
 
   /** Adds the cross to the modal's header, or takes it away. */

@@ -46,7 +46,10 @@ export interface BSMediaObject extends BSCommon {
   src: string;
 }
 
-/** A dialog over the page. When the user dismisses it, its parent on the server side gets "close". */
+/**
+ * A dialog over the page. When the user dismisses it, the screen closes that has it as an element of its own; in another
+ * element it only hides, and `visible` says so.
+ */
 export interface BSModal extends BSCommon {
   /** "lg" or "sm". */
   width: string;

@@ -21,6 +21,7 @@ import * as rules from './element/rules.ts';
 import * as styles from './element/style-parameters.ts';
 import * as tree from './element/tree.ts';
 import { dropFormulas, keepFormula } from './element/formulas.ts';
+import { turnedOffBy } from './element/radio-group.ts';
 import { observeElement } from './element/observing.ts';
 import { replaceStyle, styleOf } from './element/own-style.ts';
 import { excludedProp, sendChanges, sendStyleChanges } from './observe/changes.ts';
@@ -70,6 +71,7 @@ export class RemElem {
   declare animations: string[];
   declare dataMap: BoundMap | undefined;
   declare row: BoundRow | undefined;
+  /** The group of rows at which the element stands, or that of a radio button: a text. */
   declare group: unknown;
   declare acsRules: Record<string, Rule> | undefined;
   declare definedProperties: rules.Frozen[];
@@ -164,7 +166,7 @@ export class RemElem {
     for (const child of this.elements ?? []) child['setDataRow']?.(row);
   }
   setDataGroup(group: unknown): void {
-    rawOf(this).group = group;
+    if (typeof this.group !== 'string') rawOf(this).group = group;
     for (const child of this.elements ?? []) child['setDataGroup']?.(group);
   }
   sendChanges(on: boolean): void {
@@ -183,6 +185,8 @@ export class RemElem {
     bagOf(this)[name] = value;
     if (clid) rawOf(this).clid = { ...this.clid, [name]: { id: clid, v: value } };
     this.row?.chgProp(this, name, value);
+    if (name === 'checked' && value)
+      for (const other of turnedOffBy(this)) other.chgProp({ name, value: false, clid });
   }
   /** A widget that shows rows reports that its user changed one. */
   chgData(op: { name: string; data?: Record<string, unknown>; id?: string }): void {

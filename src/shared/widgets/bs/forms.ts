@@ -10,7 +10,10 @@ export interface BSForm extends Omit<Container, keyof BSCommon>, BSCommon {
   horizontal: boolean;
 }
 
-/** A field with its label, its state and a text that helps. */
+/**
+ * A field with its label, its state and a text that helps. A radio button tells its `value` when it goes on, and never
+ * `checked`.
+ */
 export interface BSInput extends Omit<Input, keyof BSCommon>, BSCommon {
   label: string;
   helpText: string;

@@ -25,6 +25,7 @@ export const excludedProp = new Set([
 ]);
 
 const internal = new Set([...excludedProp, 'style', 'acsRules', 'cbmap']);
+internal.delete('group'); // that of a radio button is sent, one of rows never is, for its kind
 
 /**
  * Whether a property reaches the clients. What a screen hangs on an element for its own use does not: a document or a

@@ -1,5 +1,6 @@
 import 'material-design-lite/dist/material.js';
 import { Client } from '../runtime/namespace.ts';
+import { make } from '../ui/make.ts';
 
 /** The scripts of the material kit, which give nodes a behaviour by their classes. */
 
@@ -25,6 +26,7 @@ export function upgrade(node: HTMLElement): void {
   try {
     if (node.classList.contains('mdl-js-layout')) upgradeLayout(node);
     else if (node.classList.contains('mdl-js-tabs')) upgradeTabs(node);
+    else if (node.matches('table.mdl-data-table--selectable')) upgradeTable(node);
     else kit.upgradeElement(node);
   } catch (error) {
     Client.mainFrame.failures.push(error);
@@ -67,6 +69,16 @@ function upgradeTabs(node: HTMLElement): void {
   } finally {
     Reflect.deleteProperty(node, 'querySelectorAll');
   }
+}
+
+/** The kit begins with a box in the head that stands for all rows. A table without a head has one just for that time. */
+function upgradeTable(node: HTMLElement): void {
+  const head = node.querySelector('th') ? undefined : make('thead', '', make('tr', '', make('th')));
+  if (head) node.prepend(head);
+  kit.upgradeElement(node);
+  if (!head) return;
+  downgrade(head);
+  head.remove();
 }
 
 /** For what the kit itself has put into a node: circles at tabs, boxes at the rows of a table. */

@@ -5,6 +5,7 @@ import { state } from '../../src/server/core/process/state.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
+import { ride, writeRide } from './departure.ts';
 
 /** An app made of the widgets of the grid family. */
 
@@ -53,6 +54,7 @@ const tree = [
                 type: 'nav',
                 children: [
                   { class: 'BSNavLink', innerText: 'Note', _on: { onClick: 'openNote' } },
+                  { class: 'BSNavLink', innerText: 'Regole', _on: { onClick: 'showRules' } },
                   { class: 'BSNavLink', innerText: 'Domande', _on: { onClick: 'askAll' } },
                   { class: 'BSNavLink', innerText: 'Esci', _on: { onClick: 'leave' } },
                 ],
@@ -98,14 +100,39 @@ const tree = [
           { class: 'BSButton', type: 'submit', innerText: 'Salva' },
         ],
       },
+      { class: 'BSInput', name: 'start', type: 'datetime', datePicker: true, label: 'Partenza' },
+      { class: 'BSInput', name: 'open', type: 'checkbox', label: 'Aperta' },
+      { class: 'BSButton', innerText: 'Conserva', _on: { onClick: 'store' } },
+      { class: 'BSButton', innerText: 'Giro', _on: { onClick: 'addLap' } },
       { class: 'BSText', name: 'said', tag: 'p', innerText: '' },
+      {
+        class: 'BSModal',
+        name: 'rules',
+        visible: false,
+        closeButton: true,
+        children: [
+          {
+            class: 'BSGroup',
+            type: 'modalheader',
+            children: [{ class: 'BSText', tag: 'h4', innerText: 'Casco obbligatorio' }],
+          },
+        ],
+      },
     ],
   },
+  { ...ride, fills: { start: 'Start', open: 'Open' } },
 ] as const satisfies readonly Definition[];
 
 class Ride extends screen(tree) implements HandlersOf<typeof tree> {
   static override requirements = bsRequirements;
 
+  declare laps: number;
+
+  override *onLoad(): Waiting<void> {
+    this.laps = 0;
+    yield* writeRide(this.app);
+    yield* this.ride.load();
+  }
   /** What has come here, for the test to read. */
   say(text: string): void {
     this.said.innerText = text;
@@ -118,6 +145,18 @@ class Ride extends screen(tree) implements HandlersOf<typeof tree> {
   }
   save(): void {
     this.say(`Saved "${String(this.day.value)}"`);
+  }
+  *store(): Waiting<void> {
+    yield* this.ride.save();
+    yield* this.ride.load();
+    const { Start, Open } = this.ride.row!;
+    this.say(`Stored ${Start?.toISOString()}, ${Open}`);
+  }
+  addLap(): void {
+    this.say(`${++this.laps} laps`);
+  }
+  showRules(): void {
+    this.rules.visible = true;
   }
   openNote(): void {
     this.app.show(Note, { owner: this.id });

@@ -3,6 +3,8 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { pageScript } from '../../scripts/build/page-scripts.mjs';
 
+const types: Record<string, string> = { html: 'text/html', css: 'text/css', wasm: 'application/wasm' };
+
 /** The built pages, with a test's own app in place of the club's: its module in this folder, and the name of its screen. */
 export async function startSite(app: string, screen: string): Promise<{ site: Server; origin: string }> {
   const { text } = await pageScript([`../test/both-sides/${app}`], { minify: true, names: false });
@@ -14,7 +16,7 @@ export async function startSite(app: string, screen: string): Promise<{ site: Se
   };
   const site = createServer((request, response) => {
     const { pathname } = new URL(request.url!, 'http://site');
-    const type = { html: 'text/html', css: 'text/css' }[pathname.split('.').at(-1)!] ?? 'text/javascript';
+    const type = types[pathname.split('.').at(-1)!] ?? 'text/javascript';
     const send = (status: number, content: string | Buffer): void =>
       void response.writeHead(status, { 'Content-Type': type }).end(content);
     if (pathname in replaced) send(200, replaced[pathname]!);

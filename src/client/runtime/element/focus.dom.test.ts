@@ -82,6 +82,22 @@ test.each([
   expect(elementOf('field').handleKeyDown(key(code, modifiers))).toBe(keeps);
 });
 
+test.each([
+  ['a field', { class: 'Input' }, true],
+  ['a field with lines', { class: 'Input', type: 'textarea' }, false],
+  ['a button', { class: 'Button' }, false],
+  ['a text that can be pressed', { class: 'Span', events: ['onClick'] }, false],
+])('Enter on %s presses the main button: %s', (_, definition, presses) => {
+  elementOf('save').cmdKey = 'ENTER';
+  server.send({ obj: 'box', id: 'insertBefore', cnt: { child: { id: 'it', ...definition } } });
+  const event = key(13);
+  nodeOf('it').dispatchEvent(event);
+  expect([event.defaultPrevented, server.events().some(({ obj }) => obj === 'save')]).toEqual([
+    presses,
+    presses,
+  ]);
+});
+
 test('a key activates the element that waits for it, unless it is hidden or disabled', () => {
   const save = elementOf('save');
   save.cmdKey = 'CTRL-S';

@@ -1,5 +1,5 @@
 import { appContainer } from '../namespace.ts';
-import { getCursorPos } from '../keys.ts';
+import { getCursorPos, getKey } from '../keys.ts';
 import type { Element, Parent } from './element.ts';
 
 /** Focus on the server's word, and the keys that elements keep or answer to. */
@@ -89,8 +89,13 @@ const editingKeys = new Set(['A', 'Y', 'Z', 'X', 'C', 'V']);
 const left = 37;
 const right = 39;
 
-/** Text fields keep the editing shortcuts, and the arrows while the caret can still move. */
-export function keepsKey(node: HTMLElement, { keyCode, ctrlKey, metaKey }: KeyboardEvent): boolean {
+/** What Enter presses by itself, or where it begins a new line. */
+const takesEnter = 'button, a[href], [role="button"], textarea';
+
+/** Text fields also keep the editing shortcuts, and the arrows while the caret can still move. */
+export function keepsKey(node: HTMLElement, event: KeyboardEvent): boolean {
+  if (getKey(event) === 'ENTER' && node?.matches(takesEnter)) return true;
+  const { keyCode, ctrlKey, metaKey } = event;
   if (!node || !isTextField(node)) return false;
   if (ctrlKey || metaKey) return editingKeys.has(String.fromCharCode(keyCode));
   if (keyCode !== left && keyCode !== right) return false;

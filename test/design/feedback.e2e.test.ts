@@ -3,12 +3,15 @@ import os from 'node:os';
 import path from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { clientWords } from '../../src/app/client-words.ts';
 import { embeddedServer } from '../../src/host/database/database.ts';
 import { makeTracking } from '../../src/host/database/tracking.ts';
 import { startHost, type Host } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
 import { buildAppProcess } from '../setup/app-process.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+
+const { close, feedback } = clientWords;
 
 /** The extension that takes pictures of the browser. */
 const extension = `{
@@ -54,11 +57,11 @@ describeInChromium('feedback', () => {
   test('a ticket written in the app, with a picture, is there in the preview panel, and one with a marker', async () => {
     const user = await open('', extension);
     await user.getByText('Write to us').click();
-    await user.getByPlaceholder('Your name').fill('Anna <b>');
-    await user.getByText('Attach screenshot').click();
-    await user.getByRole('button', { name: 'Add feedback' }).click();
-    await user.getByText('Feedback sent successfully').waitFor();
-    await user.getByRole('button', { name: 'Close' }).click();
+    await user.getByPlaceholder(feedback.author).fill('Anna <b>');
+    await user.getByText(feedback.screenshot).click();
+    await user.getByRole('button', { name: feedback.submit }).click();
+    await user.getByText(feedback.sent).waitFor();
+    await user.getByRole('button', { name: close }).click();
     expect(await user.locator('.feedbackscreen').count()).toBe(0);
 
     const tester = await open('client/preview/preview.html?device=smartphone-vertical');
@@ -101,13 +104,13 @@ describeInChromium('feedback', () => {
   test('without the extension the popup says so, and keeps what was written', async () => {
     const user = await open('');
     await user.getByText('Write to us').click();
-    await user.getByPlaceholder('Your name').fill('Carla');
-    await user.getByPlaceholder('Your feedback').fill('Slow');
-    await user.getByText('Attach screenshot').click();
-    await user.getByRole('button', { name: 'Add feedback' }).click();
+    await user.getByPlaceholder(feedback.author).fill('Carla');
+    await user.getByPlaceholder(feedback.description).fill('Slow');
+    await user.getByText(feedback.screenshot).click();
+    await user.getByRole('button', { name: feedback.submit }).click();
     await user.getByText('Not authorized').waitFor();
-    await user.getByRole('button', { name: 'Close' }).click();
+    await user.getByRole('button', { name: close }).click();
     await user.evaluate(`Client.mainFrame.showAddFeedbackPopup({ opt: {} })`);
-    expect(await user.getByPlaceholder('Your feedback').inputValue()).toBe('Slow');
+    expect(await user.getByPlaceholder(feedback.description).inputValue()).toBe('Slow');
   });
 });

@@ -3,6 +3,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { later, owned } from '../runtime/element/owned.ts';
+import { words } from '../runtime/words.ts';
 import { isScript } from '../ui/script-address.ts';
 import { isUnwanted, StoreBanner, type Platform } from './store-banner.ts';
 
@@ -132,14 +133,14 @@ export class AppBanner extends Element {
 
   /** Tries the deep link first; the store is for those who don't have the app. */
   bannerClick(event: Event): void {
-    const { argument, banner, button = 'Open', title = '' } = this;
+    const { argument, banner, button = words.open, title = '' } = this;
     const { device } = Client.mainFrame;
     if (!argument || !device.isMobile || device.hasNativeShell()) return;
     event.preventDefault();
     if (device.operatingSystem === 'ios') {
       go(argument);
       this.unlessGone(500, () => {
-        if (window.confirm(`${button} ${title} on the App Store?`)) go(banner!.openButton.href);
+        if (window.confirm(`${button} ${title} ${words.onAppStore}`)) go(banner!.openButton.href);
       });
     } else if (device.operatingSystem === 'android') this.openSesame();
     later(this, 3000, () => banner!.show());

@@ -1,5 +1,6 @@
 import type { BannerOptions } from '../../shared/widgets/base/app-banner.ts';
 import { abs } from '../runtime/addresses.ts';
+import { words } from '../runtime/words.ts';
 
 /** The banner at the top of the page that leads to the app's page in a store. */
 
@@ -39,14 +40,14 @@ export class StoreBanner {
       author = '',
       price,
       icon,
-      button = 'Open',
+      button = words.open,
       daysHidden = 15,
       daysReminder = 90,
     } = options;
     this.root = node('div', platform);
     this.root.classList.add('app-banner');
     const close = node('button', 'close', '×');
-    close.setAttribute('aria-label', 'Close');
+    close.setAttribute('aria-label', words.close);
     close.addEventListener('click', () => this.leave(daysHidden));
     const image = node('img', 'icon');
     image.alt = '';

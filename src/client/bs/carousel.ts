@@ -5,6 +5,7 @@ import { widgetsOf } from '../base/container/layout.ts';
 import { Element, type Parent, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { later, owned } from '../runtime/element/owned.ts';
 import { Client, publish } from '../runtime/namespace.ts';
+import { words } from '../runtime/words.ts';
 import type { Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
@@ -115,8 +116,8 @@ export class BSCarousel extends Container {
 
   updateControls(): void {
     if (this.controls) {
-      this.leftObj ??= this.addControl('left', 'prev', 'Previous');
-      this.rightObj ??= this.addControl('right', 'next', 'Next');
+      this.leftObj ??= this.addControl('left', 'prev', words.previous);
+      this.rightObj ??= this.addControl('right', 'next', words.next);
       return;
     }
     this.leftObj?.remove();

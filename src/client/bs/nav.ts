@@ -3,6 +3,7 @@ import { Element, type Parent, type PropertySet, type WidgetDefinition } from '.
 import { setClasses } from '../runtime/element/properties.ts';
 import { rootNodes } from '../runtime/element/tree.ts';
 import { Client, publish } from '../runtime/namespace.ts';
+import { words } from '../runtime/words.ts';
 import { isNew, when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
 import { retag } from '../ui/retag.ts';
@@ -195,7 +196,7 @@ function makeToggle(): HTMLButtonElement {
   const lines = [1, 2, 3].map(() => make('span', 'icon-bar'));
   const button = make('button', 'navbar-toggle collapsed', ...lines);
   button.type = 'button';
-  button.ariaLabel = 'Menu';
+  button.ariaLabel = words.menu;
   button.dataset['toggle'] = 'collapse';
   leaveToKit(button);
   return button;

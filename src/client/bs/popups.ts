@@ -3,6 +3,7 @@ import type { BoxOptions } from '../../shared/wire/popup-options.ts';
 import { cleanMarkup } from '../../web/clean-markup.ts';
 import type { Question } from '../runtime/frame/commands.ts';
 import type { MainFrame } from '../runtime/frame/main-frame.ts';
+import { words } from '../runtime/words.ts';
 import { make } from '../ui/make.ts';
 import { closeQuestions, noteQuestion } from '../ui/questions.ts';
 import { hideModal, onKit, showModal } from './kit.ts';
@@ -89,6 +90,8 @@ function boxOf(kind: Kind, options: BoxOptions): Box {
 }
 
 export function replacePopups(frame: MainFrame): void {
+  bootbox.addLocale('page', { OK: 'OK', CONFIRM: 'OK', CANCEL: words.cancel });
+  bootbox.setLocale('page');
   const closeOthers = frame.closePopup.bind(frame); // those that another family has opened before
   Object.assign(frame, {
     alert(text: unknown) {

@@ -1,3 +1,5 @@
+import { words } from '../runtime/words.ts';
+
 /** Texts and styles of the popup, as the app gives them: each a text, or a record of more. */
 
 export type Style = Record<string, string>;
@@ -27,19 +29,24 @@ export interface FeedbackPopupOptions {
   viewId?: string;
 }
 
+const { feedback, close } = words;
+
 const captions = {
-  title: 'Leave a feedback',
+  title: feedback.title,
   author: '',
   description: '',
-  screenshot: 'Attach screenshot',
-  submit: 'Add feedback',
-  cancel: 'Close',
-  close: 'Close',
-  successMessage: 'Feedback sent successfully',
-  sendingMessage: 'Sending feedback...',
-} as const;
+  screenshot: feedback.screenshot,
+  submit: feedback.submit,
+  cancel: close,
+  close,
+  successMessage: feedback.sent,
+  sendingMessage: feedback.sending,
+};
 
-const placeholders: Record<string, string> = { author: 'Your name', description: 'Your feedback' };
+const placeholders: Record<string, string> = {
+  author: feedback.author,
+  description: feedback.description,
+};
 
 export type Texts = Record<keyof typeof captions, Required<TextOption>>;
 

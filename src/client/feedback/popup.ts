@@ -16,6 +16,7 @@ import { appContainer, Client, isOffline } from '../runtime/namespace.ts';
 import { getCookie } from '../runtime/page.ts';
 import { base64FileDecode, getRESTQueryString } from '../runtime/requests.ts';
 import { View } from '../runtime/view.ts';
+import { words } from '../runtime/words.ts';
 import { make } from '../ui/make.ts';
 import { textsOf, type FeedbackPopupOptions, type Texts } from './options.ts';
 
@@ -55,12 +56,6 @@ let kept = '';
 
 /** Has sent its ticket. Somebody may have closed it since, and write the next one. */
 let sender: { popup: Popup; timer: number } | undefined;
-
-const failures = {
-  off: 'Feedback service not enabled',
-  ide: 'The feedback service can be used only in offline application or in installed applications',
-  silent: 'Error sending feedback',
-};
 
 /** Milliseconds after which nobody will answer any more. */
 const patience = 60_000;
@@ -103,8 +98,8 @@ export class FeedbackTools implements FeedbackClient {
     // Nothing outside an open dialog can be pressed.
     const dialog = [...document.querySelectorAll('dialog[open]')].at(-1);
     (dialog ?? appContainer()).append(backdrop);
-    if (!this.#state.enabled) showOutcome(popup, { err: failures.off });
-    if (this.#state.ide && !isOffline()) showOutcome(popup, { err: failures.ide });
+    if (!this.#state.enabled) showOutcome(popup, { err: words.feedback.off });
+    if (this.#state.ide && !isOffline()) showOutcome(popup, { err: words.feedback.onlyInstalled });
   }
 
   /** An answer belongs to the popup that has asked; a late one, to none that is being written. */
@@ -125,7 +120,10 @@ export class FeedbackTools implements FeedbackClient {
     popup.state = 'sent';
     submit.disabled = true; // one ticket for each popup, however often somebody presses
     clearTimeout(sender?.timer);
-    const timer = window.setTimeout(() => this.updateAddFeedbackPopup({ err: failures.silent }), patience);
+    const timer = window.setTimeout(
+      () => this.updateAddFeedbackPopup({ err: words.feedback.failed }),
+      patience,
+    );
     sender = { popup, timer };
     kept = description.value;
     const ticket: Ticket = {
@@ -230,7 +228,7 @@ function build(texts: Texts, viewId: string | undefined): Popup {
 function showOutcome(popup: Popup, { err, msg }: Outcome): void {
   const { texts, message, close } = popup;
   if (err instanceof Array) message.replaceChildren(...(err as (Node | string)[]));
-  else if (err) message.textContent = typeof err === 'string' ? err : failures.silent;
+  else if (err) message.textContent = typeof err === 'string' ? err : words.feedback.failed;
   else message.textContent = msg ?? texts.successMessage.caption;
   popup.state = msg ? 'sending' : 'ended';
   const { style } = err ? { style: {} } : msg ? texts.sendingMessage : texts.successMessage;

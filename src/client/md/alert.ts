@@ -1,5 +1,6 @@
 import { pressCounts } from '../runtime/frame/touches.ts';
 import { appContainer, Client } from '../runtime/namespace.ts';
+import { words } from '../runtime/words.ts';
 import { make } from '../ui/make.ts';
 import { downgrade, upgrade } from './kit.ts';
 import { hideDialog, showDialog } from './native-dialog.ts';
@@ -48,7 +49,7 @@ export class MDAlert {
       body.append(make('div', 'mdl-textfield mdl-js-textfield', input));
     }
     const buttons = [makeButton(actions?.[0] || 'OK', accept)];
-    if (kind !== AlertType.ALERT) buttons.push(makeButton(actions?.[1] || 'Cancel', () => this.close()));
+    if (kind !== AlertType.ALERT) buttons.push(makeButton(actions?.[1] || words.cancel, () => this.close()));
     this.domObj = make('dialog', 'mdl-dialog', body, make('div', 'mdl-dialog__actions', ...buttons));
     if (title) this.domObj.prepend(textNode('div', 'mdl-dialog__title', title));
     this.domObj.addEventListener('close', () => this.close());

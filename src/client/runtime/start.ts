@@ -3,6 +3,7 @@ import { MainFrame } from './frame/main-frame.ts';
 import { Client, isOffline, type Channel } from './namespace.ts';
 import { settings } from './settings.ts';
 import { initSocket } from './socket.ts';
+import { words } from './words.ts';
 
 /** Starts the client: over the socket, or on the channel that a page with both sides has set. */
 export function createApp(): void {
@@ -50,7 +51,7 @@ export function realizeOfflineScreen(): void {
   layer.className = 'app-offline-screen';
   layer.innerHTML = `<div class="app-screencover-content">
     <svg class="screencover-icon"><use href="#icon-offlinestate" xlink:href="#icon-offlinestate"></use></svg>
-    <h1>You're offline</h1><h2>Check your connection<br>to continue the session</h2></div>`;
+    <h1>${words.offline}</h1><h2>${words.offlineAdvice}</h2></div>`;
   document.getElementById('app-ui')?.append(layer);
   setTimeout(() => layer.classList.add('visible'), 10);
 }

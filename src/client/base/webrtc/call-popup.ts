@@ -3,6 +3,7 @@ import { settings as page } from '../../runtime/settings.ts';
 import { drawIcon } from '../../ui/icon-source.ts';
 import { addLook } from '../../ui/look.ts';
 import { listen } from '../../runtime/element/owned.ts';
+import { words } from '../../runtime/words.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import type { WebRTC } from './webrtc.ts';
 
@@ -35,7 +36,7 @@ export function openPopup(widget: WebRTC, { parent, style = {} }: PopupSettings)
   controls.append(
     toggle(widget, 'video', 'video-camera'),
     toggle(widget, 'audio', 'mic'),
-    button('cross', 'Close', () => leave(widget)),
+    button('cross', words.close, () => leave(widget)),
   );
   inner.append(domObj, controls);
   popup.append(inner);
@@ -73,7 +74,7 @@ function button(symbol: string, label: string, press: () => void): HTMLElement {
 }
 
 function toggle(widget: WebRTC, kind: 'video' | 'audio', symbol: string): HTMLElement {
-  const [label, property] = kind === 'video' ? ['Video', 'sendVideo'] : ['Audio', 'sendAudio'];
+  const [label, property] = kind === 'video' ? [words.video, 'sendVideo'] : [words.audio, 'sendAudio'];
   const icon = button(symbol, label!, () => {
     widget.updateElement({ [property!]: !widget[kind] });
     mark();

@@ -1,6 +1,7 @@
 import { make } from '../../ui/make.ts';
 import { onPress } from '../on-press.ts';
 import { Ion } from '../platform.ts';
+import { words } from '../../runtime/words.ts';
 
 /** A text with a button that takes it away. */
 export function drawChip(text: string, place: number, remove: () => void): HTMLElement {
@@ -11,7 +12,7 @@ export function drawChip(text: string, place: number, remove: () => void): HTMLE
   const close = make('button', classes, make('span', 'button-inner', icon));
   close.type = 'button';
   close.id = String(place);
-  close.ariaLabel = `Remove ${text}`;
+  close.ariaLabel = `${words.remove} ${text}`;
   close.setAttribute('clear', '');
   close.setAttribute('ion-button', '');
   onPress(close, (event) => {

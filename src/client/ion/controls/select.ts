@@ -4,6 +4,7 @@ import type { RowDataUpdate } from '../../../shared/wire/row-data.ts';
 import { encodeMarkup } from '../../../shared/markup.ts';
 import type { PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { publish } from '../../runtime/namespace.ts';
+import { words } from '../../runtime/words.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { report } from '../../ui/report.ts';
 import { applyRows } from '../../ui/rows.ts';
@@ -126,7 +127,7 @@ export class IonSelect extends Chooser {
       const id = String(value ?? '');
       return { type: multiple ? 'checkbox' : 'radio', label: text, id, checked: chosen.has(id) };
     });
-    const buttons = [this.cancelText || 'Cancel', this.okText || 'Ok'];
+    const buttons = [this.cancelText || words.cancel, this.okText || 'Ok'];
     createAlert({ title, subtitle, canFilter, maxWidth, maxHeight, inputs, buttons }, (button, values) => {
       if (button === 1) this.setValue(this.choiceOf(values ?? {}), true);
     });

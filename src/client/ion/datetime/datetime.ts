@@ -3,6 +3,7 @@ import type { IonDateTime as Properties } from '../../../shared/widgets/ion/fiel
 import type { PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { isMasked } from '../../runtime/element/masking.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
+import { words } from '../../runtime/words.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { Chooser, chooserProperties } from '../field/chooser.ts';
@@ -108,8 +109,8 @@ export class IonDateTime extends Chooser {
       max,
       step,
       format: pickerFormat || displayFormat,
-      cancelText: cancelText || 'Cancel',
-      doneText: doneText || 'Done',
+      cancelText: cancelText || words.cancel,
+      doneText: doneText || words.done,
       done: (chosen) => this.setValue(chosen),
     });
   }

@@ -1,5 +1,6 @@
 import { Client } from '../../runtime/namespace.ts';
 import { owned } from '../../runtime/element/owned.ts';
+import { words } from '../../runtime/words.ts';
 import { onChangeKeyboardVisibility } from '../keyboard.ts';
 import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
@@ -76,7 +77,13 @@ function takeRoom(field: IonInput, height: number): () => void {
 }
 
 /** What keys do whose text does not say it. */
-const names: Record<string, string> = { C: 'Delete', '+': 'More', '-': 'Less', '±': 'Minus', '=': 'Done' };
+const names: Record<string, 'delete' | 'more' | 'less' | 'minus' | 'done'> = {
+  C: 'delete',
+  '+': 'more',
+  '-': 'less',
+  '±': 'minus',
+  '=': 'done',
+};
 
 function drawKeys(pad: Keypad, empty: () => void): HTMLElement {
   const look = Ion.platform === 'md' ? 'clear' : 'outline';
@@ -85,7 +92,8 @@ function drawKeys(pad: Keypad, empty: () => void): HTMLElement {
     const button = make('button', classes, make('span', 'button-inner', key === '±' ? '-' : key));
     button.type = 'button';
     button.id = `key_${place}`;
-    if (names[key]) button.ariaLabel = names[key];
+    const name = names[key];
+    if (name) button.ariaLabel = words[name];
     registerClickListener({ id: 'popup', myClick: () => pad.press(key) }, button);
     if (key === 'C') onLongPress(button, empty);
     return button;

@@ -3,6 +3,7 @@ import type { Element } from '../../runtime/element/element.ts';
 import { Client } from '../../runtime/namespace.ts';
 import { owned } from '../../runtime/element/owned.ts';
 import { pointOf } from '../../runtime/pointer.ts';
+import { words } from '../../runtime/words.ts';
 import { eventOf } from '../../ui/report.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { getIconClass } from '../icons.ts';
@@ -108,12 +109,11 @@ export class Refresher {
 }
 
 function drawContent({
-  pullText = 'Pull to refresh...',
-  refreshText = 'Refreshing...',
+  pullText = words.pullToRefresh,
+  refreshText = words.refreshing,
 }: RefresherTexts): HTMLElement {
   const arrow = make('ion-icon', `icon-ios ${getIconClass('arrow-down')}`);
-  arrow.setAttribute('role', 'img');
-  arrow.ariaLabel = 'arrow-down';
+  arrow.ariaHidden = 'true';
   const spinner = make('div', 'refresher-refreshing-icon');
   spinner.innerHTML = createSpinner();
   const text = (markup: string): HTMLElement => make('div', 'refresher-pulling-text', cleanMarkup(markup));

@@ -2,6 +2,7 @@ import type { IonNavBar as Properties } from '../../../shared/widgets/ion/bars.t
 import type { PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { previewPage } from '../../runtime/device/viewport.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
+import { words } from '../../runtime/words.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { eventOf } from '../../ui/report.ts';
@@ -47,7 +48,7 @@ export class IonNavBar extends IonToolbar {
   declare sendMenuButton?: boolean;
 
   override build(definition: WidgetDefinition): void {
-    this.backButtonText = '<Back';
+    this.backButtonText = `<${words.back}`;
     if (definition['menuButton'] === undefined) {
       const menu = this.getMenu();
       definition['menuButton'] = menu && !menu.domObj.contains(this.parent.domObj); // not in the menu itself
@@ -82,7 +83,7 @@ export class IonNavBar extends IonToolbar {
     const inner = make('span', 'button-inner', make('ion-icon', `back-button-icon ${getIconClass(icon)}`));
     const button = make('button', classes, inner);
     button.type = 'button';
-    button.setAttribute('aria-label', 'Menu');
+    button.setAttribute('aria-label', words.menu);
     const isBack = name === 'backButton';
     if (isBack && Ion.platform === 'ios') inner.append(make('span', 'back-button-text'));
     else button.classList.add('bar-button-icon-only');
@@ -96,7 +97,7 @@ export class IonNavBar extends IonToolbar {
     const { backButton: button, backButtonText } = this;
     if (!button) return;
     const text = backButtonText.replace(/^</, '');
-    button.setAttribute('aria-label', text || 'Back');
+    button.setAttribute('aria-label', text || words.back);
     const label = button.querySelector('.back-button-text');
     if (!label) return;
     label.textContent = text;

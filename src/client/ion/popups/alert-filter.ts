@@ -1,4 +1,5 @@
 import { make } from '../../ui/make.ts';
+import { words } from '../../runtime/words.ts';
 
 /** The search bar over the options of an alert box. */
 
@@ -23,10 +24,10 @@ export function filterLabels(labels: string[], text: string): boolean[] {
 export function createAlertSearchbar(text: string | boolean = true): HTMLElement {
   const field = make('input', 'searchbar-input');
   field.type = 'text';
-  field.placeholder = field.ariaLabel = typeof text === 'string' ? text : 'Search';
+  field.placeholder = field.ariaLabel = typeof text === 'string' ? text : words.search;
   const clear = make('button', 'searchbar-clear-icon disable-hover button button-clear');
   clear.type = 'button';
-  clear.setAttribute('aria-label', 'Clear');
+  clear.setAttribute('aria-label', words.clear);
   const icon = make('div', 'searchbar-search-icon');
   icon.style.marginLeft = '0px';
   const bar = make('ion-searchbar', '', make('div', 'searchbar-input-container', icon, field, clear));

@@ -1,6 +1,7 @@
 import type { MobilePopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { Question } from '../../runtime/frame/commands.ts';
 import type { MainFrame } from '../../runtime/frame/main-frame.ts';
+import { words } from '../../runtime/words.ts';
 import { createActionSheet } from './action-sheet.ts';
 import { createAlert } from './alert.ts';
 import { openLayers } from './layer.ts';
@@ -10,9 +11,8 @@ import { createToast } from './toast.ts';
 
 /** The popups that the server side asks of the frame, as the family draws them. Each is answered once, by its cbId. */
 
-const questionButtons = ['Cancel', 'Ok'];
-
 export function replacePopups(frame: MainFrame): void {
+  const questionButtons = [words.cancel, 'Ok'];
   const answer = (cbId?: string, res?: unknown): void => frame.answer(cbId, res);
   Object.assign(frame, {
     popup({ options: given, cbId }: { options?: object | null; cbId?: string } = {}) {
@@ -38,15 +38,15 @@ export function replacePopups(frame: MainFrame): void {
       }
     },
     alert(message: string) {
-      createAlert({ title: 'alert', message, buttons: ['Ok'] }, () => answer());
+      createAlert({ title: words.alert, message, buttons: ['Ok'] }, () => answer());
     },
     confirm({ txt, cbId }: Question) {
-      const options = { title: 'confirm', message: txt, buttons: questionButtons, cbId };
+      const options = { title: words.confirm, message: txt, buttons: questionButtons, cbId };
       createAlert(options, (button) => answer(cbId, button === 1));
     },
     prompt({ txt, def, cbId }: Question) {
       const inputs = [{ id: 'prompt', type: 'text', value: def, focus: true }];
-      const options = { title: 'prompt', message: txt, buttons: questionButtons, inputs, cbId };
+      const options = { title: words.prompt, message: txt, buttons: questionButtons, inputs, cbId };
       createAlert(options, (button, values) => answer(cbId, button === 1 ? values!['prompt'] : ''));
     },
     closePopup,

@@ -1,6 +1,7 @@
 import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { LoadingOptions } from '../../../shared/wire/popup-options.ts';
 import { addLook } from '../../ui/look.ts';
+import { words } from '../../runtime/words.ts';
 import { make } from '../../ui/make.ts';
 import { createSpinner } from '../spinner-shapes.ts';
 import type { Opening } from './options.ts';
@@ -50,6 +51,7 @@ function open(id: string, { cbId, showSpinner, showBackdrop }: Opening<LoadingOp
   }
   if (showBackdrop === false) layer.backdrop.classList.add('undimmed');
   layer.root.id = id;
+  layer.root.ariaLabel = words.wait;
   layer.root.setAttribute('aria-busy', 'true');
   layer.root.append(wrapper);
   layer.open();

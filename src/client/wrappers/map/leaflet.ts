@@ -2,11 +2,14 @@ import * as leaflet from 'leaflet';
 import type { Point } from '../../../shared/widgets/wrappers/gmap.ts';
 import { abs } from '../../runtime/addresses.ts';
 import { settings } from '../../runtime/settings.ts';
+import { words } from '../../runtime/words.ts';
 import { library, type LibraryMap, type MapEvents, type Options, type Shape } from './library.ts';
 
 /** Maps drawn from tiles, without a service that could find anything. Of the options they know those that we use. */
 
 const still = { animate: false };
+
+leaflet.Control.Zoom.mergeOptions({ zoomInTitle: words.zoomIn, zoomOutTitle: words.zoomOut });
 
 const pointOf = (place: leaflet.LatLng): Point => {
   const { lat, lng } = place.wrap(); // whoever pans around the world comes back to the same places
@@ -73,7 +76,7 @@ function addMarker(
   const info = infoWindow?.['content'] as HTMLElement | undefined;
   const picture = document.createElement('div');
   picture.role = 'img';
-  picture.ariaLabel = title || info?.textContent || '';
+  picture.ariaLabel = title || info?.textContent || words.place;
   const icon = leaflet.divIcon({ className: 'map-marker', html: picture, iconSize: [0, 0] });
   const marker = leaflet.marker(position, { icon, title: title ?? '', draggable: draggable ?? false });
   const popup = info && leaflet.popup({ autoClose: false, closeOnClick: false }).setContent(info);
@@ -81,6 +84,8 @@ function addMarker(
   const open = (): void => {
     if (popup) popup.options.offset = [0, -picture.offsetHeight];
     marker.openPopup();
+    const close = popup?.getElement()?.querySelector('.leaflet-popup-close-button');
+    if (close) close.ariaLabel = words.close;
     clicked();
   };
   marker.on('click', open).on('keypress', ({ originalEvent: { key } }) => {

@@ -78,7 +78,7 @@ describeOnPhone('the launcher of a console account', () => {
     );
     await tap('btn-login');
     await tap('btn-login');
-    expect(await page.locator('#form-login-errors').textContent()).toBe('Please insert an username');
+    expect(await page.locator('#form-login-errors').textContent()).toBe('Inserisci il nome utente');
     await page.locator('#login-username').fill('anna');
     await page.locator('#login-password').fill('wrong');
     await tap('btn-login');
@@ -89,7 +89,7 @@ describeOnPhone('the launcher of a console account', () => {
     await page.getByText('Calendar').waitFor();
     expect(asked.at(-1)).toEqual({ username: 'anna', password: 'right', launcherid: 'launcher-1' });
     expect(await page.locator('#apps-list [onerror]').count()).toBe(0);
-    await page.getByText('Error: INVALID_URL_ERR').waitFor(); // the package of the other app
+    await page.getByText('Errore: INVALID_URL_ERR').waitFor(); // the package of the other app
     await page.locator('#search-field').fill('cal');
     expect(await shown('apps-Local')).toBe(true);
     await page.locator('#search-field').fill('calen');
@@ -117,7 +117,7 @@ describeOnPhone('the launcher of a console account', () => {
     await tap('btn-recover-open');
     await page.locator('#recover-user').fill('anna');
     await tap('btn-recover');
-    await page.getByText('Response error').waitFor();
+    await page.getByText('Il servizio non ha risposto come dovrebbe').waitFor();
     await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
     expect(await shown('btn-signup')).toBe(true);
     await tap('btn-signup');
@@ -125,9 +125,9 @@ describeOnPhone('the launcher of a console account', () => {
     await page.locator('#signup-email').fill('eva.b..c@x.it');
     await page.locator('#signup-password').fill('right');
     await tap('btn-signup');
-    await page.getByText('Please insert a valid email address').waitFor();
+    await page.getByText('Inserisci un indirizzo e-mail valido').waitFor();
     await page.locator('#signup-email').fill('eva.b@my-club.example.com');
     await tap('btn-signup');
-    await page.getByText('as <i>eva</i>!').waitFor();
+    await page.getByText("l'account <i>eva</i>!").waitFor();
   });
 });

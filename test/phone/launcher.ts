@@ -74,7 +74,7 @@ export async function appIn(page: Page): Promise<Frame> {
 export async function logIn(frame: Frame, { email, password }: Login): Promise<void> {
   await press(shown(frame, 'Login'));
   await shown(frame, 'Accedi').waitFor();
-  await enter(frame.getByLabel('E-mail'), email);
+  await enter(frame.getByLabel('E-mail').locator('visible=true'), email);
   await enter(frame.getByLabel('Password', { exact: true }).locator('visible=true'), password);
   await press(shown(frame, 'Accedi'));
   await press(shown(frame, 'ACCETTO'));

@@ -42,7 +42,7 @@ describeOnPhone('the launcher as a preview', () => {
     await page.locator('#connect-username').fill('anna');
     expect(await page.locator('#connect-devicename').inputValue()).toBe('Browser');
     await page.locator('#btn-connect').click();
-    await page.getByText('Waiting for a preview...').waitFor();
+    await page.getByText("In attesa dell'anteprima...").waitFor();
     await vi.waitUntil(() => greetings.length);
     const data = {
       userName: 'anna',

@@ -1,6 +1,7 @@
 import { phone } from '../../web/phone/host.ts';
 import { AppMan } from '../apps/manager.ts';
 import { setWaitMode } from '../page/popups.ts';
+import { t } from '../page/texts.ts';
 import { state, type Profile } from '../state.ts';
 
 /** The launcher's side of the console account service, which knows the users of a launcher and their apps. */
@@ -30,11 +31,11 @@ async function request(url: string, params: Record<string, unknown>): Promise<un
   try {
     response = await fetch(url, { method: 'POST', body: form });
   } catch {
-    throw new Error('Request error');
+    throw new Error(t('err-request'));
   }
   const answer = (await response.json().catch(() => undefined)) as Answer | undefined;
   // The service refuses with texts for people. Any other page of an error is no answer.
-  if (!response.ok && !answer?.['error']) throw new Error('Response error');
+  if (!response.ok && !answer?.['error']) throw new Error(t('err-response'));
   return answer;
 }
 
@@ -44,7 +45,7 @@ type Outcome = { answer: Answer; refusal?: undefined } | { answer?: undefined; r
 async function ask(url: string | null, params: Answer, userField: string): Promise<Outcome> {
   try {
     const answer = (await request(url ?? '', params)) as Answer | undefined;
-    if (typeof answer !== 'object' || answer === null) throw new Error('Response error');
+    if (typeof answer !== 'object' || answer === null) throw new Error(t('err-response'));
     const { error, field } = answer;
     return error ? { refusal: { field: String(field ?? ''), text: String(error) } } : { answer };
   } catch (error) {

@@ -1,5 +1,6 @@
 import { restart } from '../page/restart.ts';
 import { setWaitMode } from '../page/popups.ts';
+import { t } from '../page/texts.ts';
 import { state } from '../state.ts';
 import type { AppDef } from './app.ts';
 import { fetchPackage } from './install.ts';
@@ -36,7 +37,7 @@ const isInUse = ({ root, run, isCalled }: AppDef): boolean =>
   run.at !== 'off' && (!root || isCalled || (navigator.userActivation?.hasBeenActive ?? true));
 
 function beginAnew(app: AppDef): void {
-  setWaitMode(true, state.config.strings['upgrading-app-HTML']);
+  setWaitMode(true, t('upgrading-app-HTML'));
   if (app.run.at === 'off') restart();
   else stop(app, false);
 }

@@ -3,17 +3,19 @@ import { state } from '../state.ts';
 
 /** The launcher's texts: the page carries its own, and the configuration may replace them. */
 
-/** Every "-" of the id counts as "_", so ids that the table writes with a "-" are never found here. */
+/** The table writes most ids with a "_" for each "-". */
 export function t(id: string): string | undefined {
-  const name = id.replaceAll('-', '_');
-  return (Object.hasOwn(state.config.strings, name) && state.config.strings[name]) || undefined;
+  const { strings } = state.config;
+  const name = [id, id.replaceAll('-', '_')].find((one) => Object.hasOwn(strings, one));
+  return (name && strings[name]) || undefined;
 }
 
 export function translate(): void {
   document.title = t('title') ?? document.title;
   for (const element of [...document.querySelectorAll('[id]')].reverse()) {
-    const text = element.textContent ? t(element.id) : undefined;
-    if (text) setText(element, text);
+    const text = t(element.id);
+    if (text && element.ariaLabel) element.ariaLabel = text;
+    else if (text && element.textContent) setText(element, text);
   }
 }
 

@@ -106,6 +106,9 @@ select,
 textarea {
   font-family: Montserrat, sans-serif;
 }
+ion-page {
+  --faint: $vibrant;
+}
 ion-content,
 .menu-inner {
   background-color: $darksoft;
@@ -326,7 +329,6 @@ ion-list-header {
 .item ion-label[stacked],
 .item ion-label[floating],
 .item ion-label[fixed] {
-  color: #9a9c9e;
   opacity: 1;
 }
 .item.input-has-focus ion-label[stacked] {
@@ -361,13 +363,11 @@ ion-content .item:not(.black) .text-input-clear-icon {
   background-color: rgb(229 85 12 / 45%);
 }
 ion-page .searchbar-input {
+  --faint: $gray3;
   border-radius: 8px;
   background-color: $darksoft2;
   box-shadow: none;
   color: #fff;
-}
-ion-page .searchbar-input::placeholder {
-  color: $vibrant;
 }
 ion-page .searchbar-search-icon,
 ion-page .searchbar-clear-icon {

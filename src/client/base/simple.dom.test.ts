@@ -24,18 +24,26 @@ test.each([
   ['Span', {}],
   ['Image', {}],
   ['Container', {}],
-  ['Container', { children: [{ id: 'inner', class: 'Button' }] }, null],
-])(
-  'the keyboard presses a %s that is no button of the page',
-  (name, more, role: string | null = 'button') => {
-    server.open({ id: 'a', class: name, events: ['onClick'], ...more });
-    expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, role]);
-    press(nodeOf('a'), 'x');
-    press(nodeOf('a'), 'Enter');
-    press(nodeOf('a'), ' ');
-    expect(server.events().map(({ id }) => id)).toEqual(['onClick', 'onClick']);
-  },
-);
+])('the keyboard presses a %s that is no button of the page', (name, more) => {
+  server.open({ id: 'a', class: name, events: ['onClick'], ...more });
+  expect([nodeOf('a').tabIndex, nodeOf('a').getAttribute('role')]).toEqual([0, 'button']);
+  press(nodeOf('a'), 'x');
+  press(nodeOf('a'), 'Enter');
+  press(nodeOf('a'), ' ');
+  expect(server.events().map(({ id }) => id)).toEqual(['onClick', 'onClick']);
+});
+
+test('a box with a button in it is pressed by another one, and both say what they belong to', () => {
+  const children = [
+    { id: 'title', class: 'Container', tag: 'h5', innerText: 'Night ride' },
+    { id: 'join', class: 'Button', innerText: 'Join', events: ['onClick'] },
+  ];
+  server.open({ id: 'a', class: 'Container', events: ['onClick'], children });
+  const buttons = [...nodeOf('a').querySelectorAll('button')];
+  expect(buttons.map((button) => button.getAttribute('aria-labelledby'))).toEqual(['title', 'join title']);
+  for (const button of buttons) button.click();
+  expect(server.events().map(({ obj }) => obj)).toEqual(['a', 'join']);
+});
 
 test('a key presses its button, unless that is hidden or disabled', () => {
   server.open({ id: 'a', class: 'Button', cmdKey: 'f2', events: ['onClick'] });

@@ -3,6 +3,7 @@ import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
+import { isInList } from '../ui/reach.ts';
 import { retag } from '../ui/retag.ts';
 
 /** A box that stands out from the page, and its parts. */
@@ -10,6 +11,11 @@ export class IonCard extends Container {
   override build(definition: WidgetDefinition): void {
     definition['tag'] = 'ion-card';
     super.build(definition);
+  }
+  override createChildren(definition: WidgetDefinition): void {
+    const { domObj } = this;
+    if (isInList(domObj.parentElement)) domObj.setAttribute('role', 'listitem');
+    super.createChildren(definition);
   }
 }
 

@@ -1,3 +1,5 @@
+import { make } from './make.ts';
+
 const listening = new WeakSet<HTMLElement>();
 
 /** Lets the keyboard reach and press a node that is no button by nature. */
@@ -13,12 +15,26 @@ export function actAsButton(node: HTMLElement): void {
   });
 }
 
+/** Whether screen readers would take what stands in the node for a row of a list. */
+export const isInList = (node: HTMLElement | null): boolean =>
+  node?.closest('[role]')?.getAttribute('role') === 'list';
+
 /**
- * The same for a node on which the screen listens to clicks. Controls inside a button would be out of reach, so a node with
- * some only takes the focus.
+ * The same for a node on which the screen listens to clicks. What stands in a button is out of reach, and a list's row that is
+ * one is no row any more. So a row, and whatever holds controls, has a button in it instead that bears the name of its heading.
  */
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
-  actAsButton(node);
-  if (node.querySelectorAll('button, input, [tabindex]').length) node.removeAttribute('role');
+  const isRow = isInList(node.parentElement);
+  if (!isRow && !node.querySelectorAll('button, input, [tabindex]').length) return actAsButton(node);
+  if (isRow) node.setAttribute('role', 'listitem');
+  const { id } = node.querySelectorAll('h1, h2, h3, h4, h5, h6')[0] ?? node;
+  // Alone, "Join" would not say what.
+  for (const button of node.querySelectorAll('button[id]')) {
+    button.setAttribute('aria-labelledby', `${button.id} ${id}`);
+  }
+  const press = make('button', 'press');
+  press.type = 'button';
+  press.setAttribute('aria-labelledby', id);
+  node.prepend(press);
 }

@@ -28,8 +28,6 @@ const bars = page(
             {
               class: 'IonItem',
               name: 'TemplateCons',
-              type: 'button',
-              detail: 'none',
               children: [
                 { class: 'IonThumbnail', name: 'ThumbnailCons', itemSide: 'left' },
                 {

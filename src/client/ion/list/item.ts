@@ -3,11 +3,11 @@ import { Container } from '../../base/container/container.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
 import { publish } from '../../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
-import { isWidget } from '../../ui/is-widget.ts';
 import { joined, kept } from '../kept.ts';
 import { make } from '../../ui/make.ts';
 import { flag, named } from '../marks.ts';
 import { registerClickListener } from '../press.ts';
+import { isInList } from '../../ui/reach.ts';
 import { retag } from '../../ui/retag.ts';
 import { marks } from './boundaries.ts';
 import { offerCommands } from './offer.ts';
@@ -48,6 +48,8 @@ export class IonItem extends Container {
   declare detail?: string;
   declare innerItem: HTMLElement;
   declare inputWrapper: HTMLElement;
+  /** Around the row's own node, when that lies over commands or is a button in a list. */
+  declare wrapper?: HTMLElement;
   /** A row with commands beside it. */
   declare sliding?: Sliding;
 
@@ -80,7 +82,7 @@ export class IonItem extends Container {
     return this.type === 'header' || this.type === 'divider';
   }
   override getRootObject(): HTMLElement {
-    return this.sliding?.wrapper ?? this.domObj;
+    return this.wrapper ?? this.domObj;
   }
 
   /** What a new page node needs. */
@@ -96,14 +98,12 @@ export class IonItem extends Container {
     });
   }
 
-  /** Tells screen readers that the row belongs to a list. */
+  /** Tells screen readers that the row belongs to a list. A button can't say so itself, but what is around it can. */
   private explain(): void {
-    const { parent } = this;
-    const root = this.getRootObject();
-    const isInList = isWidget(parent, 'IonList') && parent.domObj.getAttribute('role') === 'list';
-    if (isInList && !(root instanceof HTMLButtonElement) && !root.hasAttribute('role')) {
-      root.setAttribute('role', 'listitem');
-    }
+    const { parent, domObj } = this;
+    if (!isInList(parent.domObj)) return;
+    if (domObj.matches('button, [role]') && !this.wrapper) this.wrap(make('div', 'item-wrapper'));
+    this.getRootObject().setAttribute('role', 'listitem');
   }
 
   // ---- What is in the row ----
@@ -119,23 +119,31 @@ export class IonItem extends Container {
     place({ outer, inner, wrapper }, child, node, elements ?? []);
   }
 
-  /** Puts a wrapper around the row, which may be in the page already. */
   private makeSliding(): Sliding {
-    const { domObj } = this;
     const sliding = new Sliding(this, (groups) => this.offerCommands(groups));
-    const { wrapper } = sliding;
-    if (domObj.parentNode) domObj.replaceWith(wrapper);
+    this.wrap(sliding.wrapper);
+    return sliding;
+  }
+
+  /** Puts a node around the row, which may be in the page already. */
+  private wrap(wrapper: HTMLElement): void {
+    const { domObj } = this;
+    const root = this.getRootObject();
+    if (root.parentNode) root.replaceWith(wrapper);
     wrapper.append(domObj);
+    this.wrapper = wrapper;
     if (this.visible === false) {
       wrapper.style.display = 'none';
-      domObj.style.display = this.oldDisplay ?? '';
+      root.style.display = this.oldDisplay ?? '';
       this.oldDisplay = undefined;
     }
     for (const mark of marks) {
-      wrapper.toggleAttribute(mark, domObj.hasAttribute(mark));
-      domObj.removeAttribute(mark);
+      wrapper.toggleAttribute(mark, root.hasAttribute(mark));
+      root.removeAttribute(mark);
     }
-    return sliding;
+    if (root.getAttribute('role') !== 'listitem') return;
+    wrapper.setAttribute('role', 'listitem');
+    root.removeAttribute('role');
   }
 
   override removeChild(content: { id: string; triggerAnimation?: boolean }): void {

@@ -5,6 +5,7 @@ import '../controls/range.ts';
 import '../controls/select.ts';
 import '../field/on-off.ts';
 import { Ion } from '../platform.ts';
+import '../card.ts';
 import '../simple/icon.ts';
 import '../simple/text.ts';
 import { marks } from './boundaries.ts';
@@ -57,6 +58,29 @@ test('the rows that end a group bear its mark, whatever comes and goes', () => {
   expect(marked()).toBe('d1 d3 a<header h1 c');
   insert('c', 'h1'); // moves it
   expect(marked()).toBe('d1 d3 a c<header h1');
+});
+
+test('whatever can be pressed in a list is counted as one of its rows', () => {
+  const pressed = { events: ['onClick'] };
+  const button = { class: 'IonItem', type: 'button' };
+  const children = [
+    { id: 'plain', class: 'IonItem' },
+    { id: 'button', ...button },
+    { id: 'pressed', class: 'IonItem', ...pressed },
+    { id: 'sliding', ...button, children: [{ id: 'swipe', class: 'IonSwipe' }] },
+    { id: 'box', class: 'Container', ...pressed },
+    { id: 'part', class: 'Container', children: [{ id: 'within', ...button }] },
+    { id: 'inner', class: 'IonList', children: [{ id: 'innermost', ...button }] },
+    { id: 'card', class: 'IonCard', children: [{ id: 'picture', class: 'Image', ...pressed }] },
+  ];
+  server.open({ id: 'list', class: 'IonList', children });
+  const rows = [...nodeOf('list').querySelectorAll('[role="listitem"]')];
+  expect(rows.map((row) => row.id || row.firstElementChild!.id).join(' ')).toBe(
+    'plain button pressed sliding box within innermost card',
+  );
+  for (const one of nodeOf('list').querySelectorAll('button, [role="button"]')) {
+    expect(one.closest('[role="listitem"]')).not.toBe(null);
+  }
 });
 
 test('radio buttons follow the value of their list', () => {

@@ -16,6 +16,7 @@ import { report } from '../../ui/report.ts';
 import { kept } from '../kept.ts';
 import { flag } from '../marks.ts';
 import { Ion } from '../platform.ts';
+import { isInList } from '../../ui/reach.ts';
 import { retag } from '../../ui/retag.ts';
 import { markBefore } from './boundaries.ts';
 import { LateRows, layOutRows } from './late-rows.ts';
@@ -67,7 +68,10 @@ export class IonList extends Container {
   }
 
   override updateElement(set: PropertySet): void {
-    if (!this.domObj.hasAttribute('role')) this.domObj.setAttribute('role', 'list');
+    // The rows of a list in a list are those of the outer one.
+    if (!this.domObj.hasAttribute('role') && !isInList(this.parent.domObj)) {
+      this.domObj.setAttribute('role', 'list');
+    }
     consume(this, set, properties);
     super.updateElement(set);
     this.domObj.classList.add(`list-${Ion.platform}`);

@@ -50,6 +50,46 @@ describeInChromium('the club in a browser', () => {
     expect(faults).toEqual([]);
   });
 
+  test('the keyboard alone leads from sign-up to a booking', async () => {
+    const page = await visit();
+    type Role = Parameters<Page['getByRole']>[0];
+    const goTo = async (role: Role, name: string | RegExp): Promise<void> => {
+      const target = page.getByRole(role, { name, exact: true });
+      await target.waitFor();
+      await settled(page);
+      for (let steps = 0; !(await target.evaluate((node) => node === document.activeElement)); steps++) {
+        expect(steps, `on the way to ${name}`).toBeLessThan(30);
+        await page.keyboard.press('Tab');
+      }
+    };
+    const type = async (field: string, text: string, role: Role = 'textbox'): Promise<void> => {
+      await goTo(role, field);
+      await page.keyboard.type(text);
+    };
+    const enter = async (...buttons: (string | RegExp)[]): Promise<void> => {
+      for (const button of buttons) {
+        await goTo('button', button);
+        await page.keyboard.press('Enter');
+      }
+    };
+
+    await enter('Registrati');
+    await type('Nome', 'Anna');
+    await type('Cognome', 'Rossi');
+    await type('Nickname', 'annina');
+    await type('E-mail', 'anna@example.com');
+    await type('Password', 'bicicletta');
+    await type('Conferma password', 'bicicletta');
+    await enter('Leggi informativa', 'ACCETTO', 'Conferma');
+    await enter('Menu', 'Merchandising', /^Maglia/, 'Taglia');
+    await goTo('radio', 'M');
+    await page.keyboard.press('Space');
+    await enter('Ok');
+    await type('Quantità', '1', 'spinbutton');
+    await enter('Prenota');
+    await shown(page, 'Operazione eseguita, grazie!').waitFor();
+  });
+
   test('the menu opens screens, from which a button, the browser and a swipe lead back', async () => {
     const page = await visit();
     await logIn(page, club.member);

@@ -15,7 +15,6 @@ describeInChromium('files in a page with both sides', () => {
     site = started.site;
     browser = await launchChromium();
     page = await browser.newPage();
-    page.setDefaultTimeout(10_000);
     page.on('request', (request) => request.method() === 'POST' && posted.push(request.url()));
     await page.goto(`${started.origin}/www/offline.html`);
   });

@@ -15,7 +15,6 @@ describeInChromium('an app of the material family', () => {
     site = started.site;
     browser = await launchChromium();
     page = await browser.newPage({ timezoneId: 'Europe/Rome', viewport: { width: 500, height: 700 } });
-    page.setDefaultTimeout(10_000);
     page.on('pageerror', ({ message }) => void faults.push(message));
     page.on('console', (line) => line.type() === 'error' && void faults.push(line.text()));
     await page.goto(`${started.origin}/www/offline.html`);

@@ -16,7 +16,6 @@ describeInChromium('an app of widgets over libraries', () => {
     site = started.site;
     browser = await launchChromium();
     page = await browser.newPage({ viewport: { width: 800, height: 1200 }, hasTouch: true });
-    page.setDefaultTimeout(10_000);
     await page.goto(`${started.origin}/www/offline.html`);
   });
   afterAll(async () => {

@@ -89,6 +89,17 @@ export function describeWebApi(): void {
     expect((await get(link)).body).toEqual({ error: { code: -1, message: 'Document not found' } });
   });
 
+  test('an empty text stands for no number and no day, and notes of the protocol for nothing', async () => {
+    const { body } = await call('POST', 'Autore', {
+      Nome: 'Levi',
+      Nato: '1919-07-31',
+      Libri: [{ Titolo: 'x' }],
+    });
+    const notes = { 'Nome@odata.type': '#String', '@odata.etag': 'x' };
+    expect((await call('PATCH', `Autore(${body.ID})`, { Nato: '', ...notes })).body.Nato).toBeNull();
+    await call('DELETE', `Autore(${body.ID})?childLevel=1`);
+  });
+
   test('a list comes by pages, and every row once', async () => {
     const names: string[] = [];
     const options = query({ $orderby: 'Nato', $top: 9, $skip: 1, $count: 'true', $select: 'Nome' });
@@ -236,6 +247,14 @@ export function describeWebApi(): void {
       ['POST Autore(1)', 400, 3, '', {}],
       ['PUT Autore', 400, 18, '', {}],
       ['PUT Autore(1)', 400, 10, 'Libri', { Libri: null }],
+      ['PATCH Autore(1)', 400, 7, 'Nomme', { Nomme: 'Eco' }],
+      ['PATCH Autore(1)', 400, 7, 'Pezzo', { Libri: [{ Pezzo: 1 }] }],
+      ['PATCH Autore(1)', 400, 10, '31/01/2024', { Nato: '31/01/2024' }],
+      ['PATCH Libro(1)', 400, 10, '1.234,50', { Prezzo: '1.234,50' }],
+      ['PATCH Libro(1)', 400, 10, '1e9', { Prezzo: '1e9' }],
+      ['POST Autore(1)/Library.firma', 400, 15, 'domani', { quando: 'domani' }],
+      ['GET Autore(99999999999)', 400, 10, '99999999999'],
+      ['GET Libro?$filter=IDAutore gt 2147483648', 400, 10, '2147483648'],
       ['DELETE Autore(1)', 400, 5, '', {}],
       ['DELETE Autore(1)/Libri', 501, -3, 'DELETE'],
       ['POST Autore(1)/Library.firma', 400, 14, 'nulla', { nulla: 1 }],

@@ -58,14 +58,14 @@ export const from = <T extends Table, N extends string & keyof T['columns']>(
   shown(own) {
     const between = typeof through === 'object' ? through : undefined;
     const [, { fk }] = keyTo(target, between ?? own, typeof through === 'string' ? through : undefined);
-    const { datatype, maxlen } = target.columns[column] as Column;
+    const shown = target.columns[column] as Column;
     const relatedCls = between && nameOfTable(between);
     return {
-      datatype,
+      datatype: shown.datatype,
       unbound: false,
       dmCode: column,
       relatedDoc: fk!.name,
-      ...lengthOf(maxlen),
+      ...sizeOf(shown),
       ...(relatedCls ? { relatedCls } : {}),
     };
   },
@@ -326,7 +326,7 @@ function schemaOf(declaration: Declaration, className: string): DocumentSchema {
       datatype,
       unbound: false,
       dmCode: name,
-      ...lengthOf(maxlen),
+      ...sizeOf(column),
       ...(longest ? { longest } : {}),
       ...(pk ? { pk } : {}),
       ...(notn ? { nullable: false } : {}),
@@ -347,7 +347,10 @@ function schemaOf(declaration: Declaration, className: string): DocumentSchema {
   return schema;
 }
 
-const lengthOf = (maxlen: number | undefined) => (maxlen === undefined ? {} : { maxlength: maxlen });
+const sizeOf = ({ maxlen, scale }: Column) => ({
+  ...(maxlen === undefined ? {} : { maxlength: maxlen }),
+  ...(scale === undefined ? {} : { scale }),
+});
 
 /** The base's properties come first, and its key has columns of its own in this level's table. */
 function extend(schema: DocumentSchema, base: DocumentSchema, table: Table | null): void {
@@ -367,8 +370,9 @@ function extend(schema: DocumentSchema, base: DocumentSchema, table: Table | nul
 function derivedProperty(kind: Derived, table: Table | null): Omit<PropertyDefinition, 'name'> {
   if ('holds' in kind) return { objectType: classNameOf(kind.holds()) ?? '' };
   if ('shown' in kind) return kind.shown(table);
-  const { datatype, maxlen, enum: codes } = typeof kind === 'function' ? kind(0) : kind;
-  return { datatype, ...lengthOf(maxlen), ...(codes ? { enum: codes } : {}) };
+  const column = typeof kind === 'function' ? kind(0) : kind;
+  const { datatype, enum: codes } = column;
+  return { datatype, ...sizeOf(column), ...(codes ? { enum: codes } : {}) };
 }
 
 const keyOf = ({ columns }: Table): string[] => Object.keys(columns).filter((name) => columns[name]!.pk);

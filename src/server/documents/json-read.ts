@@ -50,7 +50,8 @@ function read(doc: Document, record: Row, options: JsonOptions): void {
       const { childLevel = allLevels } = options;
       if (childLevel > 0)
         doc.getColl(name).loadFromJSON(value, { ...options, childLevel: childLevel - 1, child: true });
-    } else keep(doc, key, value);
+    } else if (options.onUnknown) options.onUnknown(key);
+    else keep(doc, key, value);
   }
 }
 

@@ -34,6 +34,8 @@ export interface JsonOptions {
   contentType?: DocumentClass | undefined;
   /** Set for what is read inside a collection. */
   child?: boolean;
+  /** Hears of each key that means nothing to the class; without it they are kept apart. */
+  onUnknown?: (name: string) => void;
   /** Set while only this key is looked for; set when the keys have been replaced already. */
   findAttr?: string | undefined;
   justReplaced?: boolean;

@@ -14,6 +14,8 @@ export interface Traits {
   readonly maxlen?: number;
   /** Characters that a new text may have. The database does not know it, so longer ones that are stored stay. */
   readonly longest?: number;
+  /** Digits behind the point of a decimal number; two without it. */
+  readonly scale?: number;
   readonly defval?: string;
   /** The codes that the column holds. */
   readonly enum?: AnyValueList;

@@ -21,6 +21,22 @@ export const fieldLength = (field: FieldType): number =>
 export const fieldScale = (field: FieldType): number =>
   digits(field.scale) ?? (field.datatype === 'd' ? 2 : 0);
 
+/** Whether a column can hold the number. Whole ones take two, four or eight bytes, by their digits. */
+export function holdsNumber(field: FieldType, value: number): boolean {
+  const length = fieldLength(field);
+  const size = Math.abs(value);
+  switch (field.datatype) {
+    case 'i':
+    case 'ai':
+      return Number.isInteger(value) && size < 2 ** (length < 5 ? 15 : length < 10 ? 31 : 63);
+    case 'd':
+      return size < 10 ** (length - fieldScale(field));
+    case 'f':
+      return length > 7 || Number.isFinite(Math.fround(value));
+  }
+  return false;
+}
+
 /** The default of a column as SQL; nothing when it has none. */
 export function fieldDefault(db: SqlContext, field: FieldType): string | undefined {
   const { defval, datatype } = field;

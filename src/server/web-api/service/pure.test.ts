@@ -143,3 +143,25 @@ test('a class of documents takes only a service as its service', () => {
   expect(Gara.webApiService).toBe(Own);
   delete Document.schema.webApiService;
 });
+
+test.each([
+  ['Inizio', '2024-05-01T10:00', '2024-05-01T08:00:00.000Z'], // where the session is
+  ['Inizio', '2024-05-01T10:00:00.1234567+01:00', '2024-05-01T09:00:00.123Z'],
+  ['Inizio', '2024-05-01', '2024-04-30T22:00:00.000Z'],
+  ['Inizio', '2024-02-30', undefined],
+  ['Inizio', '1 May 2024', undefined],
+  ['Inizio', 0, undefined],
+  ['Ritrovo', '10:30', '1970-01-01T09:30:00.000Z'],
+  ['Ritrovo', '25:00', undefined],
+  ['Posti', '12', 12],
+  ['Posti', 1.5, undefined],
+  ['Posti', true, undefined],
+  ['Aperta', 'false', false],
+  ['Aperta', 'forse', undefined],
+  ['Nome', 5, '5'],
+  ['Nome', ['x'], undefined],
+  ['Stato', '', null],
+])('%s takes %j as %j', (name, written, expected) => {
+  const value = service().convertValueFromJSON(written, Gara.schema.columns[name]!);
+  expect(value instanceof Date ? value.toISOString() : value).toBe(expected);
+});

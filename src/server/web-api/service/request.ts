@@ -196,10 +196,12 @@ export function readAttribute(
     attribute.name = '@s.type';
     attribute.value = first === service.appName && rest.length ? rest.join('.') : [first, ...rest].join('.');
     checkWriting(service, String(attribute.value));
-  } else if (name.startsWith('@')) attribute.name = '';
+  } else if (name.includes('@')) attribute.name = '';
   else if (property) {
     if (property.objectType && value) checkWriting(service, property.objectType);
-    attribute.value = service.convertValueFromJSON(value, property) ?? null;
+    attribute.value = service.convertValueFromJSON(value, property);
+    if (attribute.value === undefined)
+      throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
   } else if (collection) {
     // Nothing in its place would count as an empty list, and its documents would be deleted.
     if (!Array.isArray(value)) throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
@@ -237,9 +239,8 @@ function argumentOf(
   if (typeof dataType !== 'function') {
     if (!dataType) return value;
     const given = service.convertValueFromJSON(value, { datatype: dataType });
-    // Properties read the text of a date by themselves; a method would get it as it came.
-    const isWritten = typeof given === 'string' && /^(dt|bl)$/.test(classDT(dataType) ?? '');
-    return isWritten ? app.locale.convertValue(given, { dstDT: dataType }) : given;
+    if (given === undefined) throw new Refusal(400, 'badValueParameter', name, JSON.stringify(value));
+    return given;
   }
   if (!value) return value;
   if (!isRecord(value)) throw new Refusal(400, 'badValueParameter', name, JSON.stringify(value));

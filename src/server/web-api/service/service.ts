@@ -327,7 +327,12 @@ export class WebApiService implements FilterChecks {
   // ---- Forms ----
 
   readingOptions(): JsonOptions {
-    return { replacer: (object, attribute) => this.jsonParseReplacer(object, attribute) };
+    return {
+      replacer: (object, attribute) => this.jsonParseReplacer(object, attribute),
+      onUnknown(name) {
+        throw new Refusal(400, 'unknownProperty', name);
+      },
+    };
   }
   jsonParseReplacer(object: Document | Collection<any>, attribute: Attribute): void {
     if (attribute.name) checks.readAttribute(this, object, attribute);
@@ -339,8 +344,9 @@ export class WebApiService implements FilterChecks {
   convertValueFromUrl(text: string, property: ValueKind): unknown {
     return valueFromUrl(text, property, this.app.locale);
   }
+  /** Nothing for a value that the property can't have, and null for none. */
   convertValueFromJSON(value: unknown, property: ValueKind): unknown {
-    return valueFromJson(value, property);
+    return valueFromJson(value, property, this.app.locale);
   }
   convertValueToJSON(stored: unknown, written: unknown, property: ValueKind): unknown {
     return valueToJson(stored, written, property, this.app.locale);

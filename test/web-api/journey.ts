@@ -137,6 +137,50 @@ export function describeWebApi(): void {
     expect(all.body.value.map((book: any) => book.Prezzo)).toEqual(prices);
   });
 
+  test('signs in texts are only signs', async () => {
+    const titles = [
+      '#1 a',
+      '<b>',
+      '=c',
+      '.d',
+      '!e',
+      'f_g',
+      'fxg',
+      '5%',
+      '50',
+      'h:i',
+      'j\\k',
+      'l;m',
+      'n*o',
+      'nxo',
+      '[p]',
+      'p',
+    ];
+    const Libri = titles.map((Titolo) => ({ Titolo }));
+    const { body } = await call('POST', 'Autore', { Nome: 'Segni', Libri });
+    const found = async (filter: (title: string) => string): Promise<string[][]> => {
+      const lists: string[][] = [];
+      for (const title of titles) {
+        const $filter = filter(title);
+        const { value } = (await get(`Autore(${body.ID})/Libri${query({ $filter })}`)).body;
+        lists.push(value.map((book: any) => book.Titolo));
+      }
+      return lists;
+    };
+    const each = titles.map((title) => [title]);
+    expect(await found((title) => `Titolo eq '${title}' and Prezzo eq null`)).toEqual(each);
+    expect(
+      await found((title) => `Titolo eq '${title}' or startswith(tolower(Titolo),tolower('zz'))`),
+    ).toEqual(each);
+    expect(await found((title) => `Titolo ge '${title}' and Titolo le '${title}'`)).toEqual(each);
+    expect(await found((title) => `tolower(Titolo) eq tolower('${title}')`)).toEqual(each);
+    expect(await found((title) => `startswith(tolower(Titolo),tolower('${title}'))`)).toEqual(each);
+    const others = titles.map((title) => titles.filter((other) => other !== title).toSorted());
+    const unlike = await found((title) => `Titolo ne '${title}'`);
+    expect(unlike.map((list) => list.toSorted())).toEqual(others);
+    await call('DELETE', `Autore(${body.ID})?childLevel=1`);
+  });
+
   test.each([
     ['Nato eq 1950-01-01', 5],
     ['Nato eq 1950-01-01 and Vivo eq true', 5],

@@ -19,6 +19,7 @@ function conditions(query: SelectQuery): string {
   const text = sql.slice(sql.indexOf('where') + 5).replaceAll(/\s+/g, ' ');
   return text
     .replaceAll('E.', '')
+    .replaceAll(String.raw` escape '\'`, '')
     .replaceAll(' )', ')')
     .replaceAll('?', () => JSON.stringify(parameters.shift()))
     .trim();
@@ -42,7 +43,10 @@ test.each([
   // texts
   ['Titolo', 'Monte', '(Titolo like "Monte%")'],
   ['Titolo', 'Mon*e', '(Titolo like "Mon%e")'],
-  ['Titolo', 'a\\b', '(Titolo like "a_b%")'],
+  ['Titolo', 'a\\b', String.raw`(Titolo like "a\\\\b%")`],
+  ['Titolo', String.raw`\#5\*\;[_\_ 🐀;x`, String.raw`(Titolo like "#5*;[_\\_ 🐀%" or Titolo like "x%")`],
+  ['Titolo', String.raw`a\:b:`, '(Titolo >= "a:b")'],
+  ['Titolo', '#=Monte', '(Titolo <> "Monte")'],
   ['Titolo', '=Monte', '(Titolo = "Monte")'],
   ['Titolo', '#Monte', '(Titolo not like "Monte%")'],
   ['Titolo', 'Monte;Valle', '(Titolo like "Monte%" or Titolo like "Valle%")'],

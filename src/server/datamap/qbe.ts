@@ -37,6 +37,23 @@ export interface FilteredColumn {
   stringToValue(text: unknown): unknown;
 }
 
+/**
+ * A backslash takes the meaning from the sign behind it. While a criterion is taken apart, halves of characters, which no
+ * text has by themselves, keep the places of such signs.
+ */
+const signs = String.raw`[\\*%_;:#<>=.!&]`;
+const escaped = new RegExp(String.raw`\\(${signs})`, 'g');
+const firstStandIn = 0xdc00;
+const withStandIns = (text: string): string =>
+  text.replace(escaped, (_, sign: string) => String.fromCharCode(firstStandIn + sign.charCodeAt(0)));
+const withSigns = (text: string, write = (sign: string): string => sign): string =>
+  text.replace(/[\udc00-\udc7f]/gu, (standIn) =>
+    write(String.fromCharCode(standIn.charCodeAt(0) - firstStandIn)),
+  );
+
+/** A text as it stands in a criterion in which none of its signs is to mean anything. */
+export const literally = (text: string): string => text.replace(new RegExp(signs, 'g'), String.raw`\$&`);
+
 /** Gives the condition of one filter; null when the query does not read the column. */
 export function conditionOf(column: FilteredColumn, { v, qbe }: ColumnFilter): QueryToken | null {
   const token = column.getSelectToken();
@@ -45,7 +62,7 @@ export function conditionOf(column: FilteredColumn, { v, qbe }: ColumnFilter): Q
   const reader = new CriterionReader(column, field);
   if (typeof v !== 'string') return group(reader.oneOf(v));
   if (!qbe) return group(reader.plain(v));
-  const split = v && !v.startsWith('=') ? v.split(column.getQBESep()) : [v || '!'];
+  const split = v && !v.startsWith('=') ? withStandIns(v).split(column.getQBESep()) : [v || '!'];
   return group(split.map((criterion) => reader.read(criterion)).reduce(or));
 }
 
@@ -96,7 +113,9 @@ class CriterionReader {
   plain(text: string): QueryToken {
     const start = this.#startOf(text);
     if (start) return and(this.#than('>=', start), this.#than('<', this.#endOf(text)));
-    return this.#usesLike ? this.#than('like', this.#pattern(text)) : this.#than('=', this.#valueOf(text));
+    return this.#usesLike
+      ? this.#than('like escaped', this.#pattern(text))
+      : this.#than('=', this.#valueOf(text));
   }
 
   oneOf(values: readonly unknown[]): QueryToken {
@@ -110,7 +129,8 @@ class CriterionReader {
   }
 
   #unlike(text: string): QueryToken {
-    if (this.#usesLike) return this.#than('not like', this.#pattern(text));
+    if (this.#isText && text.startsWith('=')) return this.#than('<>', this.#valueOf(text.slice(1)));
+    if (this.#usesLike) return this.#than('not like escaped', this.#pattern(text));
     const start = this.#startOf(text);
     if (start) return or(this.#than('<', start), this.#than('>=', this.#endOf(text)));
     return this.#than('<>', this.#valueOf(text));
@@ -123,15 +143,16 @@ class CriterionReader {
       if (likeType !== LikeTypes.equals) pattern += '*';
       if (likeType === LikeTypes.contains) pattern = `*${pattern}`;
     }
-    // Some databases read a backslash as the beginning of something else; this stands for any character.
-    return pattern.replaceAll('*', '%').replaceAll('\\', '_');
+    return withSigns(pattern.replaceAll('\\', '\\\\').replaceAll('*', '%'), (sign) =>
+      /[\\%_]/.test(sign) ? `\\${sign}` : sign,
+    );
   }
 
   /** "from:to" with either end open; nothing when the text is no range after all. */
   #range(text: string): QueryToken | undefined {
     const first = text.indexOf(':');
     if (classDT(this.#column.datatype) !== 'dt') {
-      const [from, to] = [text.slice(0, first), text.slice(first + 1)];
+      const [from, to] = [text.slice(0, first), text.slice(first + 1)].map((end) => withSigns(end));
       // Both ends go to the database as they were written: it knows whether they are numbers.
       if (from && to) return and(this.#than('>=', from), this.#than('<=', to));
       return this.#between(from, to);
@@ -179,7 +200,7 @@ class CriterionReader {
   }
 
   #valueOf(text: string): unknown {
-    return this.#column.stringToValue(text);
+    return this.#column.stringToValue(withSigns(text));
   }
   #parameter(value: unknown): ValueToken {
     const { datatype } = this.#column;

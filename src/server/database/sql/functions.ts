@@ -18,6 +18,9 @@ export const Functions: FunctionTable = {
   or: { expr: '@1 or @2', op: true },
   like: { expr: '@1 like @2', op: true },
   'not like': { expr: '@1 not like @2', op: true },
+  // With a pattern in which a backslash takes the meaning from the sign behind it.
+  'like escaped': { expr: "@1 like @2 escape '\\'", op: true },
+  'not like escaped': { expr: "@1 not like @2 escape '\\'", op: true },
   '&': { expr: '@1 & @2', op: true },
   '|': { expr: '@1 | @2', op: true },
   not: { expr: 'not @1', op: true },

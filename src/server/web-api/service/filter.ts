@@ -1,4 +1,5 @@
 import { classDT } from '../../core/locale/datatypes.ts';
+import { literally } from '../../datamap/qbe.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
 import { Refusal } from './errors.ts';
 import type { Comparison, Expression } from './expression.ts';
@@ -78,9 +79,11 @@ function either(expression: Joined, checks: FilterChecks): Criterion {
   ) as [Criterion | Criterion[], Criterion | Criterion[]];
   if (Array.isArray(left) || Array.isArray(right) || left.property !== right.property)
     return refuse(expression);
+  const texts = [left.text, right.text];
+  if (left.text.startsWith('=')) texts.reverse(); // at the beginning it would make one text of both
   return {
     property: left.property,
-    text: `${left.text};${right.text}`,
+    text: texts.join(';'),
     ...(left.equals && right.equals ? { equals: [...left.equals, ...right.equals] } : {}),
   };
 }
@@ -119,18 +122,9 @@ function matching(
   const property = checks.validateQueryExpressionIdentifier(name);
   if (classDT(property.datatype) !== 's') return refuse(whole);
   const [before, behind] = endings[call.name]!;
-  const text =
-    before + plain(String(checks.validateQueryExpressionLiteral(value, property)), before) + behind;
-  return { property, text, useLike: true };
+  const text = before + literally(String(checks.validateQueryExpressionLiteral(value, property))) + behind;
+  return { property, text: text || '=', useLike: true };
 }
-
-/** Criteria read some characters as orders; in their place any character fits. */
-const plain = (text: string, before = ''): string => {
-  const inside = text.replace(/:|&$/g, '_');
-  return before ? inside : inside.replace(/^[<>.!#=]/, '_');
-};
-/** The same for a text that has to fit as a whole: it has neither alternatives nor wildcards. */
-const whole = (text: string): string => plain(text.replace(/[;*]/g, '_'));
 
 // ---- Comparisons ----
 
@@ -148,16 +142,22 @@ function comparing(expression: Joined, checks: FilterChecks): Criterion {
   if (right.raw === 'null' && (is === 'eq' || is === 'ne'))
     return { property, text: is === 'eq' ? '!' : '.' };
   const value = checks.validateQueryExpressionLiteral(right, property);
-  const text = checks.criterionText(value, property);
   const isText = classDT(property.datatype) === 's';
-  const fits = property.datatype === 'id' || !isText ? text : whole(text);
-  if (is === 'eq')
-    return { property, text: fits, equals: [value], exact: checks.criterionText(value, property, true) };
-  if (is === 'ne' && fits !== text) return { property, text: `#${fits}` };
-  if (isText && /[;:]/.test(text)) return refuse(expression); // it would be read as two values
-  if (is === 'ge') return range(property, text, undefined);
-  if (is === 'le') return range(property, undefined, text);
-  return { property, text: { ne: '#', gt: '>', lt: '<' }[is] + text };
+  const text = isText ? literally(String(value)) : checks.criterionText(value, property);
+  switch (is) {
+    case 'eq': {
+      const exact = checks.criterionText(value, property, true);
+      return { property, text: isText ? `=${text}` : text, equals: [value], exact };
+    }
+    case 'ne':
+      return { property, text: isText ? `#=${text}` : `#${text}` };
+    case 'ge':
+      return range(property, text, undefined);
+    case 'le':
+      return range(property, undefined, text);
+    default:
+      return { property, text: { gt: '>', lt: '<' }[is] + text };
+  }
 }
 
 function range(property: DocumentProperty, from: string | undefined, to: string | undefined): Criterion {

@@ -63,14 +63,15 @@ test.each<[filter: string, filters: object, useQBE?: boolean]>([
   ["Nome eq 'Giro 12/5'", { Nome: 'Giro 12/5' }, false],
   ["Nome eq 'it''s' and Posti gt 5", { Nome: "=it's", Posti: '>5' }],
   ["Nome eq 'a;b' or Nome eq 'c'", { Nome: ['a;b', 'c'] }, false],
-  ["Nome eq null or Nome eq 'x:y'", { Nome: '!;x_y' }],
+  ["Nome eq 'x:y' or Nome eq null", { Nome: String.raw`!;=x\:y` }],
   ['Posti ge 10 and Posti le 20', { Posti: '10:20' }],
-  ["Posti ge 10 and Posti le 20 and Nome ne 'x'", { Posti: '10:20', Nome: '#x' }],
+  ["Posti ge 10 and Posti le 20 and Nome ne 'x'", { Posti: '10:20', Nome: '#=x' }],
   ['(Posti ge 10) and (isof(Nome) and Aperta eq true)', { Posti: '10:', Aperta: '=true' }],
   ["not startswith(tolower(Nome), tolower('x'))", { Nome: '#x*' }],
   ["not not startswith(tolower(Nome), tolower('x'))", { Nome: 'x*' }],
   ["indexof(tolower(Nome), tolower('bike')) eq -1", { Nome: '#*bike*' }],
-  ["tolower(Nome) eq tolower('>a: b')", { Nome: '_a_ b' }],
+  ["tolower(Nome) eq tolower('>a: b')", { Nome: String.raw`\>a\: b` }],
+  ["Nome gt 'a;b'", { Nome: String.raw`>a\;b` }],
   ['Inizio ge 2024-05-01T23:00:00.000Z', { Inizio: '2024-05-02:' }],
   ['Inizio eq 2024-05-01T23:00:00.000Z', { Inizio: '2024-05-01T23:00:00.000Z' }, false],
   ['Ritrovo ge 10:30 and Ritrovo le 11:00', { Ritrovo: '10:30:00.000:11:00:00.000' }],
@@ -82,15 +83,12 @@ test.each<[filter: string, filters: object, useQBE?: boolean]>([
   expect(made.action.options).toMatchObject({ filters, useQBE });
 });
 
-test.each([
-  'Posti le 20 and Posti ge 10',
-  'Posti gt 1 and Posti lt 5',
-  "Nome gt 'a;b'",
-  'Posti',
-  '1 eq Posti',
-])('%s can not be said in criteria', (filter) => {
-  expect(() => service().validateQueryFilter(filter)).toThrow('notImplemented');
-});
+test.each(['Posti le 20 and Posti ge 10', 'Posti gt 1 and Posti lt 5', 'Posti', '1 eq Posti'])(
+  '%s can not be said in criteria',
+  (filter) => {
+    expect(() => service().validateQueryFilter(filter)).toThrow('notImplemented');
+  },
+);
 
 test('a deep or endless filter is refused, not followed', () => {
   for (const filter of ['('.repeat(5000), `${'not '.repeat(5000)}x`, `${'a eq 1 and '.repeat(5000)}`])

@@ -10,6 +10,8 @@ const here = (moment: string): string => `CONVERT_TZ(${moment}, '+00:00', 'SYSTE
 
 const functions = functionTable({
   '%': { expr: 'MOD(@1, @2)', op: true },
+  'like escaped': { expr: '@1 like @2', op: true }, // a backslash is what it takes for that anyway
+  'not like escaped': { expr: '@1 not like @2', op: true },
   '||': { expr: 'CONCAT(@1, @2)', op: true },
 
   now: { expr: 'NOW(3)' },

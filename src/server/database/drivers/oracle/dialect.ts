@@ -13,6 +13,8 @@ const functions = functionTable({
   '|': { expr: '(@1 + @2 - BITAND(@1, @2))', op: true },
   like: { expr: 'LOWER(@1) like LOWER(@2)', op: true },
   'not like': { expr: 'LOWER(@1) not like LOWER(@2)', op: true },
+  'like escaped': { expr: "LOWER(@1) like LOWER(@2) escape '\\'", op: true },
+  'not like escaped': { expr: "LOWER(@1) not like LOWER(@2) escape '\\'", op: true },
 
   now: { expr: now },
   today: { expr: 'TRUNC(SYSDATE)' },

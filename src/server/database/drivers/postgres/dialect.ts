@@ -9,6 +9,8 @@ const functions = functionTable({
   '%': { expr: 'MOD(@1, @2)', op: true },
   like: { expr: '@1 ILIKE @2', op: true },
   'not like': { expr: '@1 NOT ILIKE @2', op: true },
+  'like escaped': { expr: '@1 ILIKE @2', op: true }, // a backslash is what it takes for that anyway
+  'not like escaped': { expr: '@1 NOT ILIKE @2', op: true },
 
   now: { expr: 'NOW()' },
   today: { expr: 'CURRENT_DATE' },

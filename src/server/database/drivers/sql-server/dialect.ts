@@ -7,6 +7,9 @@ import { keywords } from './keywords.ts';
 
 const functions = functionTable({
   '%': { expr: '@1 % @2', op: true },
+  // A bracket opens a list of characters, and is one in such a list.
+  'like escaped': { expr: "@1 like replace(@2, '[', '[[]') escape '\\'", op: true },
+  'not like escaped': { expr: "@1 not like replace(@2, '[', '[[]') escape '\\'", op: true },
   '||': { expr: '@1 + @2', op: true },
 
   stdDev: { expr: 'STDEV(@1)', aggr: true },

@@ -363,7 +363,7 @@ export const changes: SchemaChange[] = [
     sqlite: ['drop index ix', 'create index iy on A (x)', 'drop index jx', 'create unique index jx on A (x)'],
     sqlServer: [
       "exec sp_rename N'A.ix', N'iy', N'INDEX'",
-      'drop index jx on A',
+      'drop index if exists jx on A',
       'create unique index jx on A (x)',
     ],
     oracle: ['alter index ix rename to iy', 'drop index jx', 'create unique index jx on A (x)'],

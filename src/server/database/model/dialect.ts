@@ -185,6 +185,8 @@ export type SchemaChange = SqlCommand[] | 'rebuild';
  * kept at once, a change that was cut off begins anew: of several statements, the earlier ones may run twice.
  */
 export interface Ddl {
+  /** The table as the product makes it, where a field depends on what else is in the table. */
+  asMade?(table: TableJson): TableJson;
   createTable(db: DdlContext, table: TableJson): SqlCommand[];
   /** The create statement of a table holds its foreign keys. */
   readonly createsForeignKeys?: boolean;

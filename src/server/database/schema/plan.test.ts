@@ -73,10 +73,38 @@ test('on SQL Server an index makes room for the change of its column', () => {
   expect(planOf('sqlServer', at({ name: 'y', maxlen: 20, defval: 'b' }), at({ defval: 'a' }))).toEqual([
     "exec sp_rename N'A.x', N'y', N'COLUMN'",
     expect.stringContaining("name = N'y'"), // drops the default
-    'drop index ix on A',
+    'drop index if exists ix on A',
     'alter table A alter column y nvarchar(20)',
     'create index ix on A (y)',
     "alter table A add default N'b' for y",
+  ]);
+});
+
+test('on SQL Server a field leaves its key and its indexes before it goes', () => {
+  const [x, y] = [field('x', { pk: true }), field('y')];
+  const next = [table('A', [field('y', { maxlen: 9 })], { indexes: [index({ fields: ['y'] })] })];
+  expect(
+    planOf('sqlServer', next, [table('A', [x, y], { indexes: [index({ fields: ['x', 'y'] })] })]),
+  ).toEqual([
+    'drop index if exists ix on A',
+    expect.stringContaining("type = 'PK'"),
+    'alter table A drop column x',
+    'alter table A alter column y nvarchar(9)',
+    expect.stringContaining("type = 'PK'"),
+    'alter table A add primary key (ID)',
+    'create index ix on A (y)',
+  ]);
+});
+
+test('on SQL Server texts in keys and indexes have an end', () => {
+  const [x, y] = [field('x', { pk: true }), field('y')];
+  expect(planOf('sqlServer', [table('A', [x, y])], [])).toEqual([
+    'create table A ( ID int not null, x nvarchar(450) not null, y nvarchar(max), primary key (ID, x) )',
+  ]);
+  const indexed = table('A', [y], { indexes: [index({ fields: ['y'] })] });
+  expect(planOf('sqlServer', [indexed], [table('A', [y])])).toEqual([
+    'alter table A alter column y nvarchar(450)',
+    'create index ix on A (y)',
   ]);
 });
 

@@ -31,7 +31,9 @@ interface Plan {
 
 /** The statements that turn a database with one schema into a database with another. */
 export function planUpdate(db: DdlContext, ddl: Ddl, next: SchemaJson, previous: SchemaJson): SqlCommand[] {
-  const standing = (previous.tables ?? []).map((table) => ({
+  const made = ({ tables = [] }: SchemaJson): TableJson[] =>
+    tables.map((table) => ddl.asMade?.(table) ?? table);
+  const standing = made(previous).map((table) => ({
     ...table,
     fks: [...(table.fks ?? [])],
     indexes: [...(table.indexes ?? [])],
@@ -41,7 +43,7 @@ export function planUpdate(db: DdlContext, ddl: Ddl, next: SchemaJson, previous:
       fks.map((key) => [key, standing.find(({ name }) => name === key.t)] as const),
     ),
   );
-  const { pairs: tables, gone } = pairUp<TableJson, Standing>(next.tables, standing);
+  const { pairs: tables, gone } = pairUp<TableJson, Standing>(made(next), standing);
   const plan: Plan = { db, ddl, commands: [], tables, standing, targets };
 
   const partner = (table: Standing): TableJson | undefined => tables.find(({ was }) => was === table)?.now;
@@ -55,7 +57,11 @@ export function planUpdate(db: DdlContext, ddl: Ddl, next: SchemaJson, previous:
   }
   for (const table of standing) {
     const lost = pairUp(partner(table)?.indexes, table.indexes).gone;
-    for (const index of cutFromFirst(table.indexes, (each) => lost.includes(each))) {
+    const goneFields = pairUp(partner(table)?.fields, table.fields).gone.map(({ id }) => id);
+    // Some databases keep a field as long as an index has it.
+    const goes = (index: IndexJson): boolean =>
+      lost.includes(index) || index.fields.some((id) => goneFields.includes(id));
+    for (const index of cutFromFirst(table.indexes, goes)) {
       plan.commands.push(...ddl.dropIndex(db, table, index));
     }
   }

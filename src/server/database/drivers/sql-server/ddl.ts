@@ -89,11 +89,13 @@ const createTable = (db: DdlContext, table: TableJson): SqlCommand[] =>
     ),
   );
 
+const dropPrimaryKey = (db: DdlContext, table: TableJson): string => dropFound(db, table, "type = 'PK'");
+
 function changePrimaryKey(db: DdlContext, table: TableJson, was: TableJson): SqlCommand[] {
   const alter = `alter table ${quote(db, was.name)}`;
   const key = keyOf(db, table);
   return commands(
-    dropFound(db, was, "type = 'PK'"),
+    dropPrimaryKey(db, was),
     ...released(table, was).map(
       (field) => `${alter} alter column ${quote(db, field.name)} ${dataType(db, field)}`,
     ),
@@ -133,8 +135,24 @@ function modifyField(db: DdlContext, table: TableJson, field: FieldJson, was: Fi
   return list;
 }
 
+/** The longest text that a key or an index takes. */
+const longestInKey = 450;
+
 export const ddl: Ddl = {
   ...standardDdl,
+  asMade(table) {
+    const { fields, fks = [], indexes = [] } = table;
+    const held = new Set<string | undefined>([
+      ...fks.flatMap(({ refs }) => Object.keys(refs)),
+      ...indexes.flatMap((index) => index.fields),
+    ]);
+    const sized = fields.map((field) =>
+      field.datatype === 'vc' && !fieldLength(field) && (field.pk || held.has(field.id))
+        ? { ...field, maxlen: longestInKey }
+        : field,
+    );
+    return { ...table, fields: sized };
+  },
   dataType,
   fieldDefinition: (db, field) =>
     `${quote(db, field.name)} ${dataType(db, field)}${holdsNoNulls(field) ? ' not null' : ''}${defaultClause(db, field)}`,
@@ -161,6 +179,7 @@ export const ddl: Ddl = {
     );
   },
   dropField: (db, table, field) => [
+    ...(field.pk ? commands(dropPrimaryKey(db, table)) : []),
     ...(fieldDefault(db, field) === undefined ? [] : dropDefault(db, table, field)),
     ...commands(`alter table ${quote(db, table.name)} drop column ${quote(db, field.name)}`),
   ],
@@ -180,7 +199,7 @@ export const ddl: Ddl = {
     return index.name === was.name ? [] : rename(db, [table.name, was.name], index.name, 'INDEX');
   },
   dropIndex: (db, table, index) =>
-    commands(`drop index ${quote(db, index.name)} on ${quote(db, table.name)}`),
+    commands(`drop index if exists ${quote(db, index.name)} on ${quote(db, table.name)}`),
 
   storeSchema: (db, schema) => [
     ...commands(

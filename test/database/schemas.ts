@@ -260,7 +260,7 @@ export const changes: SchemaChange[] = [
     ],
     sqlite: [
       'create table A_new ( ID integer, x integer, primary key (x) )',
-      'insert into A_new( ID, x) select ID, null from A',
+      'insert into A_new( ID, x) select ID, 0 from A',
       'drop table A',
       'alter table A_new rename to A',
     ],

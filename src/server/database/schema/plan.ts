@@ -10,6 +10,7 @@ import type {
 } from '../model/schema.ts';
 import { quote } from '../sql/names.ts';
 import { fieldDefault } from '../sql/values.ts';
+import { isRequired } from './in-place.ts';
 import { asideOf, cutFromFirst, inTurn, pairUp, type Pair } from './pairs.ts';
 import { appendChange, commands, filler } from './statements.ts';
 
@@ -155,9 +156,10 @@ const lines = (items: readonly string[]): string => items.map((item) => `\n  ${i
 
 /** Where the rows of a table built anew get a field from. */
 function sourceOf(db: DdlContext, { now, was }: Pair<FieldJson>): string {
-  if (!was) return now.notn ? fillerNow(db, now) : (fieldDefault(db, now) ?? 'null');
+  const isFilled = isRequired(now) && now.datatype !== 'ai'; // a counter gives its numbers by itself
+  if (!was) return isFilled ? fillerNow(db, now) : (fieldDefault(db, now) ?? 'null');
   const name = quote(db, was.name);
-  return now.notn && !was.notn ? `coalesce(${name}, ${fillerNow(db, now)})` : name;
+  return isFilled && !isRequired(was) ? `coalesce(${name}, ${fillerNow(db, now)})` : name;
 }
 
 const moments: Record<string, string> = { da: 'today', ti: 'time', dt: 'now' };

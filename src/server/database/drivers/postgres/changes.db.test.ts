@@ -64,6 +64,26 @@ test.each(conversions)('%j becomes %j', async (was, now, before, after) => {
   await outcome(open({ name: 'DBTypes', tables: [] }).updateSchema());
 });
 
+test('values become JSON', async () => {
+  const names: DataType[] = ['d', 'b', 'da', 'vc'];
+  const schemaOf = (typeOf: (name: DataType) => DataType): SchemaJson => ({
+    name: 'DBJson',
+    tables: [
+      table(
+        'J',
+        names.map((name) => field(name, { datatype: typeOf(name) })),
+      ),
+    ],
+  });
+  await outcome(open(schemaOf((name) => name)).updateSchema());
+  const db = open(schemaOf(() => 'j'));
+  await write(db, `insert into J values (1, 12.5, true, '2024-05-01', '{"a":1}')`);
+  await outcome(db.updateSchema());
+  const { rows } = await outcome(db.executeSQL('select d, b, da, vc from J', true));
+  expect(rows).toEqual([{ d: 12.5, b: true, da: '2024-05-01', vc: { a: 1 } }]);
+  await outcome(open({ name: 'DBJson', tables: [] }).updateSchema());
+});
+
 test.each<[Partial<FieldJson>, string]>([
   [{ datatype: 'cl' }, "'a long text'"],
   [{ datatype: 'i' }, '1234567'],

@@ -94,6 +94,7 @@ function recast(name: string, from: FieldJson, to: FieldJson, type: string): str
 /** A field in terms of another datatype. */
 function converted(name: string, from: FieldJson, to: FieldJson): string {
   const [source, target] = [classDT(from.datatype), classDT(to.datatype)];
+  if (target === 'j' && source !== 's') return `to_json(${name})`; // a text is cast, as it holds JSON
   if (source === 'b') return `case ${name} when true then '1' when false then '0' end`;
   if (source === 'dt' && target === 'n') return `extract(epoch from ${name})`;
   if (source === 'n' && to.datatype === 'dt') return `to_timestamp( ${name})`;

@@ -178,6 +178,19 @@ export function describeDocuments(open: () => Session): void {
     expect(loser.Prezzo).toBe(saved[0] ? 10 : 12);
   });
 
+  test('a price has the digits that the database keeps, so the next save finds it', async () => {
+    const app = open();
+    const book = author(app, 'Pavese', 'Il compagno').Libri.rows[0] as Libro;
+    const prices = [10 / 3, 1.005, -1.005, 2.5];
+    const kept: (number | null)[] = [];
+    for (const price of prices) {
+      book.Prezzo = price;
+      expect([await outcome((book.parent as Autore).save()), book.rowError]).toEqual([true, '']);
+      kept.push(book.Prezzo);
+    }
+    expect(kept).toEqual([3.33, 1.01, -1.01, 2.5]);
+  });
+
   test('an explicit transaction takes the saves of whoever began it', async () => {
     const app = open();
     const db = databaseOf(app);

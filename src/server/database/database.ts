@@ -26,6 +26,7 @@ import type { DatabaseSession } from './model/session.ts';
 import { bindParameters } from './sql/bind.ts';
 import { compose } from './sql/compose.ts';
 import { rowCount } from './sql/limits.ts';
+import { asStored } from './sql/fields.ts';
 import { quote, quoteString } from './sql/names.ts';
 import { convertValue, getRow, guessColumns } from './sql/rows.ts';
 import { standardDialect } from './sql/standard.ts';
@@ -410,6 +411,10 @@ export class Database implements SqlContext {
   }
   forSql(value: unknown, datatype?: DataType): unknown {
     return values.forSql(this, value, datatype);
+  }
+  /** The value as that column will hold it. */
+  asStored(table: string, field: string, value: unknown): unknown {
+    return asStored(this, table, field, value);
   }
   convertValue(value: unknown, datatype?: DataType): unknown {
     return convertValue(this, value, datatype);

@@ -4,6 +4,7 @@ import type { JsonQuery } from '../database/model/query.ts';
 import type { AnyMap, DataMap } from './datamap.ts';
 import type { DataRow } from './row.ts';
 import { hook } from './rows.ts';
+import { takeStoredValues } from './statements.ts';
 
 /** Writes the changed rows of a data map, one statement each, in the order of its rows. */
 
@@ -90,9 +91,10 @@ function* saveRow(map: AnyMap, row: DataRow): Waiting<void> {
 }
 
 function* write(map: AnyMap, row: DataRow, statement: Statement): Waiting<void> {
+  const store = map.dataStore;
+  if (store && statement !== deleting) takeStoredValues(row, store);
   const query = statement.query(row);
   if (!query) return;
-  const store = map.dataStore;
   if (!store) throw new Error(`No database for the rows of the data map ${map.name ?? ''}`.trim());
   const parameters: unknown[] = [];
   const sql = store.createSqlStatement(query, parameters);

@@ -1,4 +1,5 @@
 import { DataTypes } from '../core/locale/datatypes.ts';
+import type { Database } from '../database/database.ts';
 import type {
   AssignmentToken,
   DeleteQuery,
@@ -35,6 +36,15 @@ const assignment = (row: DataRow, column: DataColumn): AssignmentToken => ({
   field: column.name,
   ...parameter(column, row.getColumn(column.name)),
 });
+
+/** What the database rounds would not be found again with all its digits. */
+export function takeStoredValues(row: DataRow, store: Database): void {
+  for (const { name } of masterColumns(row)) {
+    const value = row.getColumn(name) as unknown;
+    const stored = store.asStored(tableOf(row), name, value);
+    if (stored !== value) row.setValue(name, stored);
+  }
+}
 
 export function insertOf(row: DataRow): InsertQuery | null {
   const columns = masterColumns(row);

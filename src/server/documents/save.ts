@@ -141,6 +141,7 @@ function* writeStep(doc: Document, phase: SavePhase, run: Run): Generator<unknow
   for (const level of levels) {
     if (run.broken) return false;
     try {
+      if (action !== 'delete') takeStoredValues(doc, level, store);
       const query = statementOf(doc, level, action);
       if (query) yield* write(doc, store, level, query, run);
     } catch (error) {
@@ -154,6 +155,19 @@ function* writeStep(doc: Document, phase: SavePhase, run: Run): Generator<unknow
 
 const levelsOf = (level: DocumentSchema | undefined): DocumentSchema[] =>
   level ? [level, ...levelsOf(level.baseMD)] : [];
+
+/** What the database rounds would not be found again with all its digits. */
+function takeStoredValues(
+  doc: Document,
+  { dmCode: table, properties }: DocumentSchema,
+  store: Database,
+): void {
+  for (const property of table ? properties : []) {
+    const value = doc.getProp(property.name) as unknown;
+    const stored = property.isMaster() ? store.asStored(table!, property.dmCode, value) : value;
+    if (stored !== value) doc.changePropDirect(property.name, stored, true);
+  }
+}
 
 function statementOf(doc: Document, level: DocumentSchema, action: SaveAction): JsonQuery | null {
   if (action === 'insert') return doc.getInsertQuery(level);

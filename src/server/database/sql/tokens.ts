@@ -6,8 +6,9 @@ import {
   type FunctionTable,
   type QueryToken,
   type SelectParts,
+  type ValueToken,
 } from '../model/query.ts';
-import type { SchemaJson } from '../model/schema.ts';
+import { fieldIn } from './fields.ts';
 import { fill } from './functions.ts';
 import { quote } from './names.ts';
 import { toSql } from './values.ts';
@@ -56,30 +57,13 @@ function tableOf(c: Composition, alias: string): string | undefined {
 export const physicalField = (c: Composition, field: string, table: string): string =>
   c.db.getObjDMCode(tableOf(c, table), field);
 
-const fieldTypes = new WeakMap<SchemaJson, Map<string, DataType>>();
-
-/** The datatype of a column by the physical names of table and column. */
-function datatypeOf(schema: SchemaJson, table: string, field: string): DataType | undefined {
-  let types = fieldTypes.get(schema);
-  if (!types) {
-    types = new Map();
-    for (const { name, fields } of schema.tables ?? []) {
-      for (const column of fields) types.set(`${name}.${column.name}`, column.datatype);
-    }
-    fieldTypes.set(schema, types);
-  }
-  return types.get(`${table}.${field}`);
-}
-
 /** One side of an equality: some databases compare some datatypes well only after a cast. */
 function writeCompared(c: Composition, token: QueryToken): string {
   const text = write(c, token);
   const casts = c.db.dialect.equalityCasts;
   if (!casts || token.select || token.from === undefined) return text;
   const table = tableOf(c, token.from);
-  const datatype =
-    table &&
-    datatypeOf(c.db.schema, c.db.getObjDMCode(table), physicalField(c, String(token.expr), token.from));
+  const datatype = table && fieldIn(c.db, table, String(token.expr))?.datatype;
   const cast = datatype && casts[datatype];
   return cast ? `${text} ${cast}` : text;
 }
@@ -89,7 +73,20 @@ const isParameter = (token: QueryToken): boolean =>
 
 const isNumber = /^\d+(\.\d+)?$/;
 
+/** Where an empty text is null, nothing equals it and nothing differs from it. */
+const nullTests = new Map([
+  ['=', 'is null'],
+  ['<>', 'is not null'],
+]);
+const isNothing = ({ db }: Composition, token: QueryToken | undefined): boolean =>
+  db.dialect.blankText !== undefined &&
+  token !== undefined &&
+  isParameter(token) &&
+  (token as ValueToken).value === '';
+
 function writeTemplate(c: Composition, name: string, template: string, operands: QueryToken[]): string {
+  const nullTest = nullTests.get(name);
+  if (nullTest && isNothing(c, operands[1])) return `${write(c, operands[0]!)} ${nullTest}`;
   // A parameter takes the datatype of what it is compared with.
   const compares = name === '=' && operands.length === 2 && !operands.some(isParameter);
   const each = compares ? writeCompared : write;

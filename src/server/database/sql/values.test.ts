@@ -14,7 +14,7 @@ const literals: [value: unknown, datatype: DataType | undefined, sql: string][] 
   [undefined, undefined, 'null'],
   [[1, 2, 3], 'i', '(1,2,3)'],
   [[], 'i', '(null)'],
-  [[1.25, 2.5], 'd', '(1.25,2.50)'],
+  [[1.005, 2.5], 'd', '(1.01,2.50)'],
   [true, 'b', '1'],
   ['', 'b', '0'],
   [12, 'vc', "'12'"],

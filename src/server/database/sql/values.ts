@@ -21,6 +21,18 @@ export const fieldLength = (field: FieldType): number =>
 export const fieldScale = (field: FieldType): number =>
   digits(field.scale) ?? (field.datatype === 'd' ? 2 : 0);
 
+/**
+ * Rounds by the decimal digits, as databases do: 1.005 lies half way to 1.01, although the number that stands for it is a
+ * little less.
+ */
+export function rounded(value: number, scale: number): number {
+  const moved = (number: number, places: number): number => {
+    const [digits, power = '0'] = String(number).split('e');
+    return Number(`${digits}e${Number(power) + places}`);
+  };
+  return Math.sign(value) * moved(Math.round(moved(Math.abs(value), scale)), -scale);
+}
+
 /** Whether a column can hold the number. Whole ones take two, four or eight bytes, by their digits. */
 export function holdsNumber(field: FieldType, value: number): boolean {
   const length = fieldLength(field);
@@ -30,7 +42,7 @@ export function holdsNumber(field: FieldType, value: number): boolean {
     case 'ai':
       return Number.isInteger(value) && size < 2 ** (length < 5 ? 15 : length < 10 ? 31 : 63);
     case 'd':
-      return size < 10 ** (length - fieldScale(field));
+      return rounded(size, fieldScale(field)) < 10 ** (length - fieldScale(field));
     case 'f':
       return length > 7 || Number.isFinite(Math.fround(value));
   }
@@ -106,7 +118,7 @@ export function toSql(
     case 'string':
       return dialect.textLiteral(ready);
     case 'number':
-      return datatype === 'd' ? ready.toFixed(scale ?? 0) : String(ready);
+      return datatype === 'd' ? rounded(ready, scale ?? 0).toFixed(scale ?? 0) : String(ready);
     case 'bigint':
       return String(ready);
     case 'boolean':

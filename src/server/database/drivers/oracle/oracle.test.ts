@@ -71,6 +71,14 @@ describeWith('oracledb')('Oracle', () => {
     ]);
   });
 
+  test('an emptied text is found again, since it is none', async () => {
+    const text = (value: string) => ({ value, asPar: true, dt: 'vc' }) as const;
+    const where = [{ expr: '=', p: [{ expr: 'Nome', from: '' }, text('')] }];
+    const select = [{ field: 'Nome', ...text('Ada') }];
+    await outcome(db.execute({ qry: { type: 'u', table: 'Soci', select, where } }));
+    expect(sent()[0]![0]).toBe('update Soci set\n  Nome = :P1\nwhere\n  Nome is null');
+  });
+
   test('only outside a transaction each statement is kept at once', async () => {
     const change = () => outcome(db.executeSQL('delete from Soci', false, []));
     await outcome(db.beginTransaction());

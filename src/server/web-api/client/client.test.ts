@@ -145,6 +145,24 @@ test('a document is saved with its children, loaded, changed and deleted', async
   expect(seen().at(-1)).toBe('DELETE /Shop/Ordine/7');
 });
 
+test('of a server that knows of no filter a list takes what it has asked for', async () => {
+  const Quando = '2024-05-01T10:00:00.000Z';
+  const rows = [
+    { ID: 1, Cliente: 'Ada', Quando, Pagato: true },
+    { ID: 2, Cliente: 'Eva', Quando: '2024-05-01T12:00:00.000+02:00', Pagato: false },
+    { ID: 3, Cliente: null, Quando: null },
+  ];
+  answers.set('GET /Shop/Ordine', [200, rows]);
+  const found = async (template: object, options = {}): Promise<number[]> =>
+    (await outcome(Ordine.loadCollection(app, template, options))).rows.map((one) => one!.ID);
+  expect(await found({ Cliente: 'Ada' })).toEqual([1]);
+  expect(await found({ Quando: new Date(Quando) })).toEqual([1, 2]);
+  expect(await found({ Quando: new Date(Quando), Pagato: false })).toEqual([2]);
+  expect(await found({ ID: [1, 3] })).toEqual([1, 3]);
+  expect(await found({ ID: '>1', Cliente: 'A' }, { useQBE: true })).toEqual([1, 2, 3]);
+  expect(await found({ ID: 3 }, { useQBE: true })).toEqual([3]);
+});
+
 test('after a failure in the middle the rest stays changed, and is saved later', async () => {
   answers.set('POST /Shop/Ordine', [201]);
   answers.set('POST', [409, 'Sold out', 'text/plain']);

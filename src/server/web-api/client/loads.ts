@@ -1,4 +1,8 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
+import { compareValues } from '../../core/locale/compare.ts';
+import { classDT } from '../../core/locale/datatypes.ts';
+import type { DataColumn } from '../../datamap/columns.ts';
+import type { ColumnFilter } from '../../datamap/qbe.ts';
 import { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
 import { newFromJson } from '../../documents/json-read.ts';
@@ -56,10 +60,46 @@ export function* loadCollection(
   const type = options.loadType === loadTypes.loadChildCollection ? 'loadChildCollection' : 'loadCollection';
   const action: Action = { type, obj: collection, options };
   if (!endpoint.supportsSort) options.clientSort = true; // read by whoever gave the options
-  const path = endpoint.getResourcePath(template) + endpoint.getQBEFilters(template);
+  const filters = endpoint.getQBEFilters(template);
+  const path = endpoint.getResourcePath(template) + filters;
   const { body } = yield* endpoint.doHttpRequest({ method: 'GET', path }, action);
   const contentType = template.class as DocumentClass;
-  return Collection.fromJSON(endpoint.app, body, { ...endpoint.readingOptions(action), contentType });
+  const answer = Collection.fromJSON(endpoint.app, body, { ...endpoint.readingOptions(action), contentType });
+  if (!filters) keepOnly(answer, plainValues(collection));
+  return answer;
+}
+
+/** A server that was told of no filter gives all documents. What it doesn't say of one speaks for that. */
+function keepOnly(
+  answer: AnyCollection,
+  wanted: readonly (readonly [name: string, values: readonly unknown[]])[],
+): void {
+  for (const doc of answer.getLoopCollection() as Document[]) {
+    const fits = wanted.every(([name, values]) => {
+      const own = doc.getProp(name) as unknown;
+      return own === undefined || values.some((value) => compareValues(own, value));
+    });
+    if (!fits) answer.remove(doc);
+  }
+}
+
+/** The values that the filters of a list ask for, without those that are search texts. */
+const plainValues = ({ schema }: AnyCollection): [name: string, values: readonly unknown[]][] =>
+  Object.values(schema?.columns ?? {}).flatMap((column) =>
+    column.filters.flatMap((filter): [string, readonly unknown[]][] => {
+      const values = filter.or ? undefined : valuesOf(column, filter);
+      return values ? [[column.name, values]] : [];
+    }),
+  );
+
+function valuesOf(column: DataColumn, { v, qbe }: ColumnFilter): readonly unknown[] | undefined {
+  if (typeof v !== 'string') return v;
+  if (classDT(column.datatype) === 's') {
+    const isExact = !qbe || (column.datatype === 'id' && !/^[<>#=.!]|;/.test(v));
+    return isExact ? [v] : undefined;
+  }
+  const value = column.stringToValue(v);
+  return column.valueToString(value) === v ? [value] : undefined; // else it is a part of a date, a range or the like
 }
 
 export function* loadChildCollection(
@@ -75,10 +115,9 @@ export function* loadChildCollection(
   const wanted = { ...where, ...Object.fromEntries(fks.map((fk, i) => [fk, owner!.getProp(pks[i]!)])) };
   for (const [name, value] of Object.entries(wanted)) template.setProp(name, value);
   const answer = yield* endpoint.loadCollection(collection, options);
-  // A server that was told of no filter gives the children of all.
-  for (const child of answer.getLoopCollection() as Document[]) {
-    const own = Object.entries(wanted).map(([name, value]) => [child.getProp(name) as unknown, value]);
-    if (own.some(([has, wants]) => has !== null && has !== undefined && has !== wants)) answer.remove(child);
-  }
+  keepOnly(
+    answer,
+    Object.entries(wanted).map(([name, value]) => [name, [value]]),
+  );
   return answer;
 }

@@ -178,6 +178,15 @@ export function describeDocuments(open: () => Session): void {
     expect(loser.Prezzo).toBe(saved[0] ? 10 : 12);
   });
 
+  test('of the children only those are loaded that somebody wants', async () => {
+    const doc = author(open(), 'Levi', 'La tregua');
+    await outcome(doc.save());
+    const wantsChildren = (_: object, name: string) => name !== 'Copie';
+    const found = await outcome(Autore.loadByKey(open(), doc.ID, { childLevel: 2, wantsChildren }));
+    const book = found!.Libri.rows[0]!;
+    expect([book.Titolo, book.InSala.loaded, book.Copie.loaded]).toEqual(['La tregua', true, false]);
+  });
+
   test('a price has the digits that the database keeps, so the next save finds it', async () => {
     const app = open();
     const book = author(app, 'Pavese', 'Il compagno').Libri.rows[0] as Libro;

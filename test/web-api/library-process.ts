@@ -42,7 +42,7 @@ publish('DBLibrary', DBLibrary);
 const open = { services: ['webAPI'], webApiReadAllowed: true };
 const writable = { ...open, webApiWriteAllowed: true };
 const declare = (one: DocumentClass, fields: object) => Object.assign(one.schema, fields);
-declare(Autore, { ...writable, webApiMethodsAllowed: ['firma', 'quanti'] });
+declare(Autore, { ...writable, webApiMethodsAllowed: ['firma', 'quanti', 'ristampa'] });
 declare(Libro, writable);
 declare(Lettore, writable);
 declare(Copia, { webApiReadAllowed: true }); // without the service that says nothing
@@ -64,6 +64,15 @@ Object.assign(Autore.prototype, {
   ),
 });
 Object.assign(Autore, {
+  /** Doubles the books so many times. */
+  ristampa: Object.assign(
+    function* (app: Session, volte: number): Waiting<void> {
+      const db = app.getDefaultInstance('DBLibrary') as DBLibrary;
+      const copy = 'insert into Libri (IDAutore, Titolo, Prezzo) select IDAutore, Titolo, Prezzo from Libri';
+      for (let i = 0; i < volte; i++) yield* db.runSQL(copy, false);
+    },
+    { md: { arguments: [{ name: 'volte', dataType: 'i' }] } },
+  ),
   quanti: Object.assign(
     (app: Session, nome: string | undefined, done: Resumer<number>) => {
       if (nome === 'guasto') done(null, new Error('Out of order'));

@@ -1,4 +1,4 @@
-import { run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import { breathe, run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
 import { log } from '../core/process/log.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
@@ -37,6 +37,8 @@ export interface LoadOptions {
   pageSize?: number;
   /** The last row of the page before, for a map that does not hold it. */
   lastRow?: Row;
+  /** Others have their turn while a long list is filled; only for one that nobody else knows yet. */
+  givesWay?: boolean;
   /** Set by the load: a hook has skipped it; the map has to sort the rows itself. */
   skip?: boolean;
   clientSort?: boolean;
@@ -153,7 +155,7 @@ function* takeAnswer(
       throw failure ?? new Error('The query gave no result');
     }
     noteEnd(map, page, count);
-    fill(map, result, kept, page);
+    yield* fill(map, result, kept, page, options.givesWay);
     yield* map.fireAfterLoad(options);
   } finally {
     if (!map.searching && !page) map.initElement();
@@ -214,10 +216,17 @@ function narrow(map: AnyMap, query: SelectQuery, options: LoadOptions, offset: n
 }
 
 /** Puts the rows in: all of them into the empty map, or a page at its place. */
-function fill(map: AnyMap, result: SqlResult, count: number, page: number): void {
+function* fill(
+  map: AnyMap,
+  result: SqlResult,
+  count: number,
+  page: number,
+  givesWay: boolean | undefined,
+): Waiting<void> {
   map.checkSchema(result);
   const start = page * map.dataPageSize;
   for (let i = 0; i < count; i++) {
+    if (givesWay && i && i % sliceSize === 0) yield* breathe();
     map.add(map.getResultRow(result, i), page ? { index: start + i, own: true } : ownRow);
   }
   if (map._calcRowCount) map.rows.length = map.uiRows.length = map._calcRowCount;
@@ -232,6 +241,9 @@ function fill(map: AnyMap, result: SqlResult, count: number, page: number): void
   map.elapsedTimes = result.times;
   map.loaded = true;
 }
+
+/** So many rows at a time take a few milliseconds. */
+export const sliceSize = 200;
 
 const ownRow = { own: true };
 

@@ -1,9 +1,9 @@
-import { all, type Waiting } from '../../shared/coroutine.ts';
+import { all, breathe, type Waiting } from '../../shared/coroutine.ts';
 import type { Database } from '../database/database.ts';
 import type { QueryToken, SelectQuery } from '../database/model/query.ts';
 import { compare } from '../datamap/conditions.ts';
 import type { MapQuery } from '../datamap/datamap.ts';
-import type { LoadOptions as MapLoadOptions } from '../datamap/load.ts';
+import { sliceSize, type LoadOptions as MapLoadOptions } from '../datamap/load.ts';
 import { PagingModes } from '../datamap/paging.ts';
 import { gatewayOf, gateTo } from './calls.ts';
 import type { Collection } from './collection.ts';
@@ -153,15 +153,19 @@ export function* afterLoad(collection: AnyCollection, options: LoadOptions): Wai
   const isPaged = collection.dataPagingMode !== PagingModes.none;
   const page = isPaged ? collection.rows.slice(start, start + collection.dataPageSize) : collection.rows;
   const docs = (page as (Document | undefined)[]).filter((doc) => doc !== undefined);
-  if (docs.length) yield* all(docs.map((doc) => finish(doc, options)));
+  const size = options.givesWay ? sliceSize : docs.length;
+  for (let start = 0; start < docs.length; start += size) {
+    if (start) yield* breathe();
+    yield* all(docs.slice(start, start + size).map((doc) => finish(doc, options)));
+  }
 }
 
-function* finish(doc: Document, { childLevel = 0, loadType }: LoadOptions): Waiting<void> {
+function* finish(doc: Document, { childLevel = 0, loadType, wantsChildren }: LoadOptions): Waiting<void> {
   doc.setOriginal(0);
   doc.stopEvents();
   try {
     doc.loaded = true;
-    if (childLevel > 0) yield* doc.loadChildren(childLevel - 1);
+    if (childLevel > 0) yield* doc.loadChildren(childLevel - 1, wantsChildren);
     if (loadType === loadTypes.load) return; // it goes on as the document that loads itself
     yield* tellLoaded(doc, false);
   } finally {

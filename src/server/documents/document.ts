@@ -39,6 +39,7 @@ import {
   validationReasons,
   type CallOptions,
   type ChangeOptions,
+  type ChildrenChoice,
   type CopyOptions,
   type DocumentClass,
   type DocumentParent,
@@ -404,8 +405,8 @@ export class Document extends DataRow {
     return yield* this.load({ ...options, reload: true });
   }
   /** True when one of the child collections was not loaded before. */
-  *loadChildren(childLevel?: number): Waiting<boolean> {
-    return yield* loading.loadChildren(this, childLevel ?? 0);
+  *loadChildren(childLevel?: number, wanted?: ChildrenChoice): Waiting<boolean> {
+    return yield* loading.loadChildren(this, childLevel ?? 0, wanted);
   }
   *loadChildCollection(collection: Collection<any>, options?: LoadOptions): Waiting<void> {
     yield* loading.loadChildCollection(this, collection, options ?? {});

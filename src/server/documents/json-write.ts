@@ -28,6 +28,8 @@ export interface JsonOptions {
   asObject?: number | undefined;
   /** Only this page of a collection. */
   page?: number | undefined;
+  /** The documents of a collection, when they are written already. */
+  written?: readonly unknown[] | undefined;
   /** Gives keys other names and values, drops and adds some. */
   replacer?: Replacer | undefined;
   /** The class of a collection's documents. */
@@ -128,17 +130,20 @@ function encoded(doc: Document, property: DocumentProperty, value: unknown, opti
   return kind === 'dt' || kind === 'bl' ? property.valueToString(value, undefined, doc.app) : value;
 }
 
+/** The documents of a collection, or those of one page. */
+export const rowsOn = ({ rows, length, dataPageSize }: Collection<any>, page?: number): unknown[] =>
+  page === undefined ? rows.slice(0, length) : rows.slice(page * dataPageSize, (page + 1) * dataPageSize);
+
 export function collectionToJson(collection: Collection<any>, given: JsonOptions): unknown {
-  const { asString = true, asObject, page, ...rest } = given;
+  const { asString = true, asObject, page, written, ...rest } = given;
   const inner = asObject !== undefined && asObject >= 0 ? { asObject: asObject - 1 } : {};
   const options: JsonOptions = { ...rest, ...inner, asString: false };
-  const { dataPageSize } = collection;
-  const rows: unknown[] = [];
-  const [first, end] =
-    page === undefined ? [0, collection.length] : [page * dataPageSize, (page + 1) * dataPageSize];
-  collection.rows.slice(first, end).forEach((row) => {
-    rows.push(row ? (row as Document).intoJSON(options) : null);
-  });
+  const rows: unknown[] = written ? [...written] : [];
+  if (!written) {
+    rowsOn(collection, page).forEach((row) => {
+      rows.push(row ? (row as Document).intoJSON(options) : null);
+    });
+  }
   let json: unknown = rows;
   if (asObject !== undefined && asObject >= 0) {
     json = { rows };

@@ -6,12 +6,18 @@ import { LikeTypes } from '../datamap/qbe.ts';
 import type { DataRow } from '../datamap/row.ts';
 import { cacheOf } from './cache.ts';
 import { gateTo } from './calls.ts';
-import { allCollections, showAgain } from './changes.ts';
+import { showAgain } from './changes.ts';
 import { Collection } from './collection.ts';
 import { hasWholeKey } from './copy.ts';
 import type { Document } from './document.ts';
 import { tellLoaded } from './hooks.ts';
-import { loadTypes, type DocumentClass, type LoadOptions, type Template } from './types.ts';
+import {
+  loadTypes,
+  type ChildrenChoice,
+  type DocumentClass,
+  type LoadOptions,
+  type Template,
+} from './types.ts';
 
 /** Loads run through collections: a document loads itself as the only row of one. */
 
@@ -67,7 +73,7 @@ function* loadCached(doc: Document, options: LoadOptions): Generator<unknown, bo
 function* loadNow(doc: Document, options: LoadOptions): Generator<unknown, boolean, any> {
   const { childLevel = 0 } = options;
   if (doc.loaded && !options.reload) {
-    if (!(yield* loadChildren(doc, childLevel - 1))) return false;
+    if (!(yield* loadChildren(doc, childLevel - 1, options.wantsChildren))) return false;
     yield* tellLoaded(doc, true);
     return true;
   }
@@ -134,11 +140,19 @@ function* queryFor(doc: Document, options: LoadOptions): Generator<unknown, Docu
 
 // ---- Children ----
 
-export function* loadChildren(doc: Document, childLevel: number): Waiting<boolean> {
-  if (doc.inserted || childLevel < 0 || !doc.schema.collections.length) return false;
-  const children = allCollections(doc);
+export function* loadChildren(
+  doc: Document,
+  childLevel: number,
+  wantsChildren?: ChildrenChoice,
+): Waiting<boolean> {
+  if (doc.inserted || childLevel < 0) return false;
+  const names = doc.schema.collections.map(({ name }) => name);
+  const children = names
+    .filter((name) => wantsChildren?.(doc, name) ?? true)
+    .map((name) => doc.getColl(name));
   const isNew = children.some(({ loaded }) => !loaded);
-  yield* all(children.map((collection) => doc.loadChildCollection(collection, { childLevel })));
+  const options = { childLevel, wantsChildren };
+  yield* all(children.map((collection) => doc.loadChildCollection(collection, options)));
   return isNew;
 }
 
@@ -158,9 +172,9 @@ export function* loadChildCollection(
     }
     return;
   }
-  const { childLevel = 0 } = options;
+  const { childLevel = 0, wantsChildren } = options;
   if (childLevel <= 0) return;
-  yield* all(collection.getLoopCollection().map((child) => child.load({ childLevel })));
+  yield* all(collection.getLoopCollection().map((child) => child.load({ childLevel, wantsChildren })));
 }
 
 // ---- Many documents ----

@@ -82,9 +82,13 @@ export interface DocumentUiState extends RowUiState {
 
 // ---- Options ----
 
+export type ChildrenChoice = (doc: Document, collection: string) => boolean;
+
 export interface LoadOptions extends MapLoadOptions {
   /** Levels of child collections to load; none without it. */
   childLevel?: number;
+  /** Says of a document's collection by its name whether it is loaded, too; without it all are. */
+  wantsChildren?: ChildrenChoice | undefined;
   /** Values are criteria: ">5", "a*". */
   useQBE?: boolean;
   /** Takes the document from the class's cache, and keeps it there. */

@@ -1,32 +1,21 @@
 import { wait, type Waiting } from '../../../shared/coroutine.ts';
 import { isWaiting, writtenMethod } from '../../../shared/waiting-methods.ts';
-import { classDT, type DataType } from '../../core/locale/datatypes.ts';
-import type { Row } from '../../database/model/query.ts';
 import { copyQuery } from '../../datamap/copy-query.ts';
 import { LikeTypes } from '../../datamap/qbe.ts';
 import { heldCollections } from '../../documents/changes.ts';
 import { Collection } from '../../documents/collection.ts';
 import { identityOf } from '../../documents/copy.ts';
 import type { Document } from '../../documents/document.ts';
-import type { Attribute } from '../../documents/json-write.ts';
-import { isCollection, isDocument } from '../../documents/kinds.ts';
-import { allLevels, type DocumentClass, type LoadOptions } from '../../documents/types.ts';
-import { keyPredicate, nextLink } from './links.ts';
-import { documentClass, isPublished, mayRead, mayWrite } from './permissions.ts';
+import { isCollection } from '../../documents/kinds.ts';
+import { allLevels, type LoadOptions } from '../../documents/types.ts';
+import { showsChildren, writeRows } from './body.ts';
+import { mayWrite } from './permissions.ts';
 import { methodOf, type ActionOptions } from './request.ts';
 import type { WebApiService } from './service.ts';
-import { typeNames } from './values.ts';
 
-/** Does what a request asks for, and writes the answer. */
+/** Does what a request asks for, and answers. */
 
 type AnyCollection = Collection<any>;
-
-/** What is answered at the top: selections and links belong to it alone. */
-export interface Answer {
-  value?: unknown;
-  /** All rows that match, on whatever page. */
-  total?: number | undefined;
-}
 
 // ---- The document that the address names ----
 
@@ -99,24 +88,29 @@ function markDeleted(doc: Document, childLevel: number): void {
 // ---- Loads ----
 
 export function* loadDocument(service: WebApiService): Waiting<void> {
-  const { childLevel } = service.action.options;
   const doc = service.action.doc!;
-  if (yield* doc.load(childLevel === undefined ? {} : { childLevel }))
-    yield* service.sendResponse(200, service.serializeBody(doc));
+  if (yield* doc.load(childrenOf(service))) yield* service.sendResponse(200, service.serializeBody(doc));
   else yield* service.sendError(404, 'Document not found');
+}
+
+/** What the answer leaves out of a document is not loaded for it. */
+function childrenOf(service: WebApiService): LoadOptions {
+  const { childLevel } = service.action.options;
+  if (childLevel === undefined) return {};
+  return { childLevel, wantsChildren: (doc, name) => showsChildren(service, doc, name) };
 }
 
 /** All documents of the class, or the children of one, as far as the query wants them. */
 export function* loadRows(service: WebApiService, collection: AnyCollection): Waiting<void> {
   const { options } = service.action;
-  const { useQBE = false, orderBy, childLevel, preCount, pagingMode, pageSize, page = 0, lastRow } = options;
+  const { useQBE = false, orderBy, preCount, pagingMode, pageSize, page = 0, lastRow } = options;
   for (const [name, criteria] of Object.entries(options.filters ?? {})) {
     const column = collection.schema!.columns[name]!;
     // A text that is looked for as a whole must not be taken for a beginning.
     column.searchOptions = { likeType: useQBE ? LikeTypes.equals : LikeTypes.noLike };
     collection.addFilter(name, criteria, false, useQBE);
   }
-  const load: LoadOptions = { useQBE, ...(childLevel === undefined ? {} : { childLevel }) };
+  const load: LoadOptions = { useQBE, givesWay: true, ...childrenOf(service) };
   const total = preCount ? yield* countRows(collection, load) : undefined;
   const limit = page ? options.left : options.maxRows;
   const isPart = limit !== undefined || Boolean(options.offset);
@@ -127,6 +121,7 @@ export function* loadRows(service: WebApiService, collection: AnyCollection): Wa
   yield* collection.load(load);
   if (limit === 0) collection.clear();
   service.answer.total = total;
+  yield* writeRows(service, collection);
   yield* service.sendResponse(200, service.serializeBody(collection));
 }
 
@@ -175,154 +170,7 @@ export function* call(service: WebApiService): Waiting<void> {
     ? yield* wait<unknown>((resume) => void operation.apply(receiver, [...args, resume]))
     : operation.apply(receiver, args);
   if (isWaiting(result)) result = yield* result;
+  if (isCollection(result)) yield* writeRows(service, result);
   if (result === null || result === undefined) yield* service.sendResponse(204);
   else yield* service.sendResponse(200, service.serializeBody(result, md.returnType));
-}
-
-// ---- Bodies ----
-
-export function bodyOf(service: WebApiService, value: unknown, datatype: unknown): Row {
-  const { accept, prefer, childLevel, page, pagingMode } = service.action.options;
-  service.answer.value = value;
-  let body: Row;
-  if (isDocument(value) || isCollection(value)) {
-    body = value.intoJSON({
-      ...(childLevel ? { childLevel } : {}),
-      action: service.action,
-      replacer: (object, attribute) => service.jsonStringifyReplacer(object, attribute),
-      asString: false,
-      skipEmptyColls: false,
-      ...(pagingMode === undefined ? {} : { page: page ?? 0 }),
-      ...(accept['metadata'] === 'full' ? { skipType: 'always' } : {}),
-      skipNulls: prefer['omit-values'] === 'nulls',
-      ...(isCollection(value) ? { asObject: 0 } : {}),
-    }) as Row;
-  } else {
-    const kind = typeof datatype === 'string' ? { datatype: datatype as DataType } : {};
-    body = { value: service.convertValueToJSON(value, undefined, kind) };
-  }
-  const context = accept['metadata'] === 'none' ? undefined : service.getContext(value, datatype);
-  return context ? { '@odata.context': context, ...body } : body;
-}
-
-const classOf = (value: unknown): DocumentClass | undefined => {
-  const doc = isCollection(value) ? (value.rowTemplate as Document | undefined) : value;
-  return isDocument(doc) ? doc.class : undefined;
-};
-const lastPart = (name: string): string => name.split('.').at(-1)!;
-
-export function contextOf(value: unknown, datatype: unknown): string | undefined {
-  const owner = classOf(value);
-  if (!owner) {
-    const type = typeof datatype === 'string' ? typeNames[datatype as DataType] : undefined;
-    return type && `Edm.${type}`;
-  }
-  if (!isPublished(owner)) return undefined;
-  return lastPart(owner.getClassName()) + (isDocument(value) ? '/$entity' : '');
-}
-
-export function writeAttribute(
-  service: WebApiService,
-  object: Document | AnyCollection,
-  attribute: Attribute,
-): void {
-  if (isDocument(object)) writeOfDocument(service, object, attribute);
-  else if (attribute.name === 'rows') attribute.name = 'value';
-  else if (!attribute.name && object === service.answer.value) {
-    const link = nextPage(service, object);
-    const { total } = service.answer;
-    addFrom(attribute, [
-      ...(total === undefined ? [] : [['@odata.count', total] as const]),
-      ...(link ? [['@odata.nextLink', link] as const] : []),
-    ]);
-  }
-}
-
-function addFrom(attribute: Attribute, members: readonly (readonly [string, unknown])[]): void {
-  const member = members[attribute.other ?? 0];
-  if (member) [attribute.name, attribute.value] = member;
-}
-
-function writeOfDocument(service: WebApiService, doc: Document, attribute: Attribute): void {
-  const { name, value } = attribute;
-  const { accept, select } = service.action.options;
-  const { columns } = doc.schema;
-  const collection = doc.schema.getCollDefinition(name);
-  if (!name) {
-    const isLinked = accept['metadata'] === 'full' && (mayRead(doc.class) || mayWrite(doc.class));
-    const id = isLinked ? service.getDocId(doc) : undefined;
-    const link = mayWrite(doc.class) ? '@odata.editLink' : '@odata.readLink';
-    if (id) {
-      addFrom(attribute, [
-        ['@odata.id', id],
-        [link, id],
-      ]);
-    }
-  } else if (name === '@s.type') {
-    attribute.name = '@odata.type';
-    if (!String(value).includes('.')) attribute.value = `${service.appName}.${String(value)}`;
-  } else if (isHidden(service, doc, name)) {
-    attribute.name = '';
-  } else if (Object.hasOwn(columns, name)) {
-    const property = columns[name]!;
-    const { value: answered } = service.answer;
-    const isTop = doc === answered || (doc.datamap !== undefined && doc.datamap === answered);
-    const held = property.objectType ? documentClass(property.objectType) : undefined;
-    if ((isTop && select && !select.includes(name)) || (property.objectType && !(held && mayRead(held))))
-      attribute.name = '';
-    else if (!property.objectType)
-      attribute.value = service.convertValueToJSON(doc.getProp(name), value, property);
-  } else if (collection) {
-    const content = documentClass(collection.contentType);
-    if (!content || !mayRead(content)) attribute.name = '';
-  }
-}
-
-function isHidden({ hiding }: WebApiService, doc: Document, name: string): boolean {
-  const probe: Attribute = { name, value: true };
-  hiding?.(doc, probe, {});
-  return probe.value !== true;
-}
-
-export function idOf(service: WebApiService, doc: Document): string | undefined {
-  if (!isPublished(doc.class)) return undefined;
-  const keys = doc.schema.properties.filter(({ pk }) => pk);
-  const predicate = keyPredicate(
-    keys.map(({ name, datatype, maxlength }) => ({
-      name,
-      // Fixed choices stand in addresses as they are stored.
-      value: service.convertValueToJSON(doc.getProp(name), undefined, { datatype, maxlength }),
-      isText: classDT(datatype) === 's',
-    })),
-  );
-  const { appName } = service;
-  return `${service.getUrlDomain()}/${appName}/${lastPart(doc.class.getClassName())}${predicate}`;
-}
-
-/** Where the list goes on, when its page is full and the caller wants more. */
-function nextPage(service: WebApiService, collection: AnyCollection): string | undefined {
-  const { action, request } = service;
-  const { pagingMode, page = 0, left, maxRows }: ActionOptions = action.options;
-  if (pagingMode === undefined) return undefined;
-  const pageSize = collection.dataPageSize;
-  const last = collection.rows[(page + 1) * pageSize - 1] as Document | undefined;
-  const limit = page ? left : maxRows;
-  if (!last || (limit !== undefined && limit <= pageSize)) return undefined;
-  const { properties } = last.schema;
-  const ordered = new Set(collection.sortBy.flatMap((criterion) => Object.keys(criterion)));
-  const lastRow = Object.fromEntries(
-    properties
-      .filter(({ name, pk }) => pk || ordered.has(name))
-      .map((property) => {
-        const value = last.getProp(property.name) as unknown;
-        const text = value instanceof Date ? property.valueToString(value, undefined, service.app) : value;
-        return [property.name, text ?? null];
-      }),
-  );
-  return nextLink(service.getUrlDomain(), request.url!, {
-    page: page + 1,
-    pageSize,
-    lastRow,
-    ...(limit === undefined ? {} : { left: limit - pageSize }),
-  });
 }

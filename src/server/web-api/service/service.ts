@@ -15,6 +15,7 @@ import type { Attribute, JsonOptions, Replacer } from '../../documents/json-writ
 import type { DocumentProperty } from '../../documents/schema.ts';
 import { parseAddress, type ApiAddress } from './address.ts';
 import * as answers from './answer.ts';
+import * as bodies from './body.ts';
 import { errorTypes, isRefused, Refusal, type ErrorType } from './errors.ts';
 import { parseFilter, type Expression } from './expression.ts';
 import { criteriaOf, filtersOf, type Criterion, type FilterChecks } from './filter.ts';
@@ -57,7 +58,7 @@ export class WebApiService implements FilterChecks {
   /** Leaves out of documents what may not be seen. */
   declare hiding?: Replacer | undefined;
   readonly action: checks.Action;
-  readonly answer: answers.Answer;
+  readonly answer: bodies.Answer;
 
   constructor(app: Session) {
     this.app = app;
@@ -312,15 +313,15 @@ export class WebApiService implements FilterChecks {
         return yield* this.sendError(500, error);
       }
     }
-    if (this.app.responseDue)
-      this.app.sendResponse(response.code, response.body, { headers: response.headers });
+    const text = yield* bodies.textOf(response.body);
+    if (this.app.responseDue) this.app.sendResponse(response.code, text, { headers: response.headers });
   }
   /** The answer's body, for a document, a collection or the result of a method. */
   serializeBody(value: unknown, datatype?: unknown): Row {
-    return answers.bodyOf(this, value, datatype);
+    return bodies.bodyOf(this, value, datatype);
   }
   getContext(value: unknown, datatype?: unknown): string | undefined {
-    const context = answers.contextOf(value, datatype);
+    const context = bodies.contextOf(value, datatype);
     return context && `${this.getUrlDomain()}/${this.appName}/$metadata#${context}`;
   }
 
@@ -338,7 +339,7 @@ export class WebApiService implements FilterChecks {
     if (attribute.name) checks.readAttribute(this, object, attribute);
   }
   jsonStringifyReplacer(object: Document | Collection<any>, attribute: Attribute): void {
-    answers.writeAttribute(this, object, attribute);
+    bodies.writeAttribute(this, object, attribute);
   }
   /** Null for a text that is no literal of the property. */
   convertValueFromUrl(text: string, property: ValueKind): unknown {
@@ -357,7 +358,7 @@ export class WebApiService implements FilterChecks {
   }
   /** The address of a document; nothing when its class is not published. */
   getDocId(doc: Document): string | undefined {
-    return answers.idOf(this, doc);
+    return bodies.idOf(this, doc);
   }
 }
 publish('WebApiService', WebApiService);

@@ -720,6 +720,35 @@ export const queries: QueryCase[] = [
     },
   },
   {
+    what: 'a pattern in which signs can be escaped',
+    query: select({
+      select: [f('Codice')],
+      from: [from('Eventi')],
+      where: [{ expr: 'like escaped', p: [f('Titolo'), value('L_alb%')] }],
+    }),
+    sql: {
+      postgres: ['select', '  Codice', 'from', '  Eventi', 'where', "  Titolo ILIKE 'L_alb%'"],
+      sqlite: ['select', '  Codice', 'from', '  Eventi', 'where', "  Titolo like 'L_alb%' escape '\\'"],
+      sqlServer: [
+        'select',
+        '  Codice',
+        'from',
+        '  Eventi',
+        'where',
+        "  Titolo like replace(N'L_alb%', '[', '[[]') escape '\\'",
+      ],
+      oracle: [
+        'select',
+        '  Codice',
+        'from',
+        '  Eventi',
+        'where',
+        "  LOWER(Titolo) like LOWER('L_alb%') escape '\\'",
+      ],
+    },
+    rows: [{ Codice: 1 }],
+  },
+  {
     what: 'a statement of pieces',
     query: { custom: [sql('select '), { expr: '+', p: [sql(1), sql(2)] }, sql(' as "N"')] },
     sql: { postgres: ['select 1 + 2 as "N"'] },

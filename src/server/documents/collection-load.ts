@@ -154,9 +154,9 @@ export function* afterLoad(collection: AnyCollection, options: LoadOptions): Wai
   const page = isPaged ? collection.rows.slice(start, start + collection.dataPageSize) : collection.rows;
   const docs = (page as (Document | undefined)[]).filter((doc) => doc !== undefined);
   const size = options.givesWay ? sliceSize : docs.length;
-  for (let start = 0; start < docs.length; start += size) {
-    if (start) yield* breathe();
-    yield* all(docs.slice(start, start + size).map((doc) => finish(doc, options)));
+  for (let i = 0; i < docs.length; i += size) {
+    if (i) yield* breathe();
+    yield* all(docs.slice(i, i + size).map((doc) => finish(doc, options)));
   }
 }
 

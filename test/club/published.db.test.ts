@@ -45,7 +45,7 @@ test('the table of rights judges what programs want, and a refusal is no failure
     ['GET', one],
     ['PATCH', one, { Titolo: 'Mio' }],
     ['DELETE', one],
-    ['POST', 'Evento', { Titolo: 'Mio', DaData: '2030-01-01', TipoAttivita: 'mtb' }],
+    ['POST', 'Evento', { Titolo: 'Mio', DaData: '2030-01-01', TipoAttivita: UID24ToUID36(Codice) }],
     ['POST', 'Utente__getNumUtenti', {}],
     ['GET', 'Utente'],
     ['GET', 'Utente?$orderby=Password'],

@@ -56,25 +56,17 @@ export function* writeRows(service: WebApiService, collection: AnyCollection): W
   service.answer.written = written;
 }
 
-/** The text of a body; that of a long list comes in pieces, for the same reason. */
-export function* textOf(body: unknown): Waiting<string | undefined> {
-  if (typeof body === 'string') return body;
-  if (!isRecord(body)) return JSON.stringify(body);
-  const members: string[] = [];
-  for (const [name, value] of Object.entries(body)) {
-    const text = Array.isArray(value) ? yield* listText(value) : JSON.stringify(value);
-    if (text !== undefined) members.push(`${JSON.stringify(name)}:${text}`);
-  }
-  return `{${members.join()}}`;
-}
-
-function* listText(list: readonly unknown[]): Waiting<string> {
+/** A body with a long list leaves as text, which is made in pieces for the same reason: the host would write it all at once. */
+export function* readyToLeave(body: unknown): Waiting<unknown> {
+  if (!isRecord(body) || !Array.isArray(body['value']) || body['value'].length <= sliceSize) return body;
+  const { value, ...others } = body;
   const pieces: string[] = [];
-  for (let start = 0; start < list.length; start += sliceSize) {
-    if (start) yield* breathe();
-    pieces.push(JSON.stringify(list.slice(start, start + sliceSize)).slice(1, -1));
+  for (let start = 0; start < value.length; start += sliceSize) {
+    pieces.push(JSON.stringify(value.slice(start, start + sliceSize)).slice(1, -1));
+    yield* breathe();
   }
-  return `[${pieces.join()}]`;
+  const around = JSON.stringify({ ...others, value: 0 });
+  return `${around.slice(0, -'0}'.length)}[${pieces.join()}]}`;
 }
 
 export function bodyOf(service: WebApiService, value: unknown, datatype: unknown): Row {

@@ -313,8 +313,8 @@ export class WebApiService implements FilterChecks {
         return yield* this.sendError(500, error);
       }
     }
-    const text = yield* bodies.textOf(response.body);
-    if (this.app.responseDue) this.app.sendResponse(response.code, text, { headers: response.headers });
+    const ready = yield* bodies.readyToLeave(response.body);
+    if (this.app.responseDue) this.app.sendResponse(response.code, ready, { headers: response.headers });
   }
   /** The answer's body, for a document, a collection or the result of a method. */
   serializeBody(value: unknown, datatype?: unknown): Row {

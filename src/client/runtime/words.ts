@@ -4,7 +4,7 @@
  */
 export const words = {
   offline: "You're offline",
-  offlineAdvice: 'Check your connection to continue',
+  offlineAdvice: 'Check your connection to continue the session',
   wait: 'Just a moment',
 
   back: 'Back',

@@ -2,9 +2,10 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
-import type { Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { launchChromium } from '../test/setup/chromium.ts';
 import { recordScript } from '../test/setup/records.ts';
+import { mdRequirements } from '../src/shared/widgets/md/requirements.ts';
 import type { ElementConfig } from '../src/shared/wire/element-config.ts';
 import type { UiEvent } from '../src/shared/wire/ui-event.ts';
 import type { Figure } from './server-core.ts';
@@ -41,11 +42,10 @@ export async function measureWidgets(): Promise<Figure[]> {
   ];
   const browser = await launchChromium();
   try {
-    const runs: Awaited<ReturnType<typeof measurePage>>[] = [];
+    const runs: (Awaited<ReturnType<typeof measurePage>> & { form: number })[] = [];
     for (let i = 0; i < pages; i++) {
-      const page = await browser.newPage({ viewport: { width: 400, height: 800 } });
-      runs.push(await measurePage(page));
-      await page.close();
+      const measured = await inPage(browser, measurePage);
+      runs.push({ ...measured, form: await inPage(browser, measureForm) });
     }
     const of = (name: keyof (typeof runs)[0]): number => median(runs.map((run) => run[name]));
     figures.push(
@@ -63,6 +63,12 @@ export async function measureWidgets(): Promise<Figure[]> {
         unit: 'ms',
       },
       { what: 'its rows in the page', measured: of('rows'), limit: 150, unit: 'rows' },
+      {
+        what: 'until a form of 50 fields of the material family shows',
+        measured: of('form'),
+        limit: 150,
+        unit: 'ms',
+      },
     );
   } finally {
     await browser.close();
@@ -70,23 +76,52 @@ export async function measureWidgets(): Promise<Figure[]> {
   return figures;
 }
 
-async function measurePage(page: Page) {
+/** Measures in a fresh page, which shows the examples. */
+async function inPage<T>(browser: Browser, measure: (page: Page) => Promise<T>): Promise<T> {
+  const page = await browser.newPage({ viewport: { width: 400, height: 800 } });
   await page.goto(`${pathToFileURL(path.join(www, 'widgets.html')).href}?look=md&show=screen`);
   await page.waitForSelector('ion-page');
-  await page.addScriptTag({ content: recordScript });
-  const session = await page.context().newCDPSession(page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate: slower });
-  return {
-    ...(await page.evaluate(openScreen)),
-    ...(await page.evaluate(changePages)),
-    ...(await page.evaluate(scrollRecords)),
-  };
+  const measured = await measure(page);
+  await page.close();
+  return measured;
 }
 
-// ---- In the page: each of these travels there as a text ----
+async function slowDown(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: slower });
+}
 
-/** Opens a screen as the club has them: rows with an icon, two lines of text and a command beside them. */
-async function openScreen(): Promise<{ screen: number }> {
+async function measurePage(page: Page) {
+  await page.addScriptTag({ content: recordScript });
+  await slowDown(page);
+  const [pages, child] = clubPages();
+  const screen = await page.evaluate(timeOpening, pages);
+  await page.evaluate((cnt) => Client.mainFrame.processRequest([{ obj: 'pages', id: 'insertBefore', cnt }]), {
+    child,
+  });
+  return { screen, ...(await page.evaluate(changePages)), ...(await page.evaluate(scrollRecords)) };
+}
+
+async function measureForm(page: Page): Promise<number> {
+  const cnt = { id: 'first', type: 'view', req: mdRequirements, elements: [{ id: 'text', class: 'MDText' }] };
+  await page.evaluate((view) => Client.mainFrame.processRequest([{ id: 'openView', cnt: view }]), cnt);
+  await page.waitForFunction(() => Client.eleMap['text']);
+  await slowDown(page);
+  const field = (_: unknown, place: number): ElementConfig => ({
+    id: `field-${place}`,
+    class: 'MDInput',
+    type: 'text',
+    label: `Field ${place}`,
+    floatingLabel: true,
+    value: place % 2 ? 'Enduro' : '',
+    events: ['onChange'],
+  });
+  const children = Array.from({ length: 50 }, field);
+  return page.evaluate(timeOpening, { id: 'form', class: 'Container', children });
+}
+
+/** Pages as the club has them, of which the first shows: rows with an icon, two lines of text and a command beside them. */
+function clubPages(): [pages: ElementConfig, another: ElementConfig] {
   const commands = [{ n: 'Delete', v: 'delete', s: 'danger' }];
   const row = (id: string): ElementConfig => ({
     id,
@@ -142,20 +177,25 @@ async function openScreen(): Promise<{ screen: number }> {
     animations: [JSON.stringify(animation)],
     children: [page('list', 50)],
   };
-  Client.mainFrame.closeView({ id: 'view' });
+  return [pages, page('detail', 8)];
+}
+
+// ---- In the page: each of these travels there as a text ----
+
+/** Opens a screen with that element, and gives the time until it is painted. */
+async function timeOpening(element: ElementConfig): Promise<number> {
+  for (const { id } of [...Client.mainFrame.views]) Client.mainFrame.closeView({ id });
   await new Promise((done) => setTimeout(done, 500));
   const begun = performance.now();
   Client.mainFrame.processRequest([
-    { id: 'openView', cnt: { id: 'bench', type: 'view', req: {}, elements: [pages] } },
+    { id: 'openView', cnt: { id: 'bench', type: 'view', req: {}, elements: [element] } },
   ]);
-  while (!Client.eleMap['pages']) await new Promise(requestAnimationFrame);
+  while (!Client.eleMap[element.id]) await new Promise(requestAnimationFrame);
   const { port1, port2 } = new MessageChannel();
   const drawn = new Promise((done) => (port1.onmessage = done)); // the page is painted before it hears of anything
   port2.postMessage(0);
   await drawn;
-  const screen = performance.now() - begun;
-  Client.mainFrame.processRequest([{ obj: 'pages', id: 'insertBefore', cnt: { child: page('detail', 8) } }]);
-  return { screen };
+  return performance.now() - begun;
 }
 
 /** Goes to the second page and back. A timer tells how long the page is busy: messages without a rest would keep the collector so. */

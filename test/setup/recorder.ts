@@ -17,7 +17,7 @@ export class Recorder {
   readonly asked: Asked[] = [];
   declare url: string;
   /** Answers a request; without an answer it is an empty record. */
-  answer: (asked: Asked) => Answer = () => undefined;
+  answer: (asked: Asked) => Answer | Promise<Answer> = () => undefined;
   readonly #server = http.createServer((request, response) => {
     const pieces: Buffer[] = [];
     request.on('data', (piece: Buffer) => void pieces.push(piece));
@@ -25,11 +25,12 @@ export class Recorder {
       const { method, url, headers } = request;
       const asked = { line: `${method} ${url}`, headers, body: read(String(Buffer.concat(pieces)), headers) };
       this.asked.push(asked);
-      const { status = 200, body } = this.answer(asked) ?? { body: {} };
-      // A test that waits for another program keeps a connection until it is too old, and then meets its end.
-      response
-        .writeHead(status, { connection: 'close' })
-        .end(Buffer.isBuffer(body) ? body : JSON.stringify(body));
+      void Promise.resolve(this.answer(asked)).then(({ status = 200, body } = { body: {} }) => {
+        // A test that waits for another program keeps a connection until it is too old, and then meets its end.
+        response
+          .writeHead(status, { connection: 'close' })
+          .end(Buffer.isBuffer(body) ? body : JSON.stringify(body));
+      });
     });
   });
 

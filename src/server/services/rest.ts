@@ -21,13 +21,18 @@ export async function reach(service: string, url: string, request: RequestInit):
   }
 }
 
-/** Sends a request and reads the answer, whatever its status. */
+/**
+ * Sends a request and reads the answer, whatever its status. A page that comes with a good one is from something on the way,
+ * such as a proxy or a network that wants a login: the service has heard nothing.
+ */
 export async function ask(service: string, url: string, request: RequestInit): Promise<ServiceAnswer> {
   const response = await reach(service, url, request);
   const { status: statusCode } = response;
   const text = await response.text().catch((error: unknown) => {
     throw unreachable(service, error);
   });
+  if (response.ok && /^\s*</.test(text))
+    throw new Error(`The ${service} has not answered: a web page came in its place`);
   return { statusCode, headers: Object.fromEntries(response.headers), body: read(text) };
 }
 

@@ -26,6 +26,8 @@ const service = http.createServer((request, response) => {
     const key = request.headers.authorization;
     if (key === 'Bearer bad') {
       response.writeHead(401).end('{"errors":[{"message":"Wrong key"}]}');
+    } else if (key === 'Bearer proxy') {
+      response.end('<!DOCTYPE html><title>Accesso alla rete</title>');
     } else {
       received.push({ key, mail: JSON.parse(text) as Received['mail'] });
       response.writeHead(202).end();
@@ -121,6 +123,10 @@ test('a refusal carries what the service said', async () => {
     message: 'The mail service answered 401: Wrong key',
     response: { statusCode: 401, body: { errors: [{ message: 'Wrong key' }] } },
   });
+});
+
+test('a web page in place of an answer is no yes', async () => {
+  await expect(outcome(letter('proxy').send())).rejects.toThrow('The mail service has not answered');
 });
 
 test('a mail that goes out under the key for tests makes the next ones wait', async () => {

@@ -10,6 +10,28 @@ export class Queue {
   }
 }
 
+/** Runs a few jobs at once. The others wait in their order for a place that gets free. */
+export class Places {
+  #free: number;
+  readonly #waiting: (() => void)[] = [];
+
+  constructor(count: number) {
+    this.#free = count;
+  }
+
+  async run<T>(job: () => T | Promise<T>): Promise<T> {
+    if (this.#free) this.#free--;
+    else await new Promise<void>((goOn) => void this.#waiting.push(goOn));
+    try {
+      return await job();
+    } finally {
+      const next = this.#waiting.shift();
+      if (next) next();
+      else this.#free++;
+    }
+  }
+}
+
 /** Runs jobs on the same things in the order in which they came, and all others side by side. */
 export class Queues {
   readonly #last = new Map<string, Promise<unknown>>();

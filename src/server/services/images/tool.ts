@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { closeSync, openSync, readSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { Queue } from '../../../shared/queue.ts';
+import { Places } from '../../../shared/queue.ts';
 import { programEnvironment } from '../environment.ts';
 import { settings } from '../settings.ts';
 import { formatOf, tellingBytes } from './picture-format.ts';
@@ -11,14 +11,13 @@ import { formatOf, tellingBytes } from './picture-format.ts';
 const patience = 30_000;
 const largestAnswer = 200 * 2 ** 20;
 /** So many pictures at once; each takes some 8 bytes a pixel. */
-const lanes = Array.from({ length: 2 }, () => new Queue());
-let count = 0;
+const places = new Places(2);
 
 /** Runs a command line and gives what the program answers. */
 export function runTool(args: readonly unknown[], input?: Buffer): Promise<Buffer> {
   const texts = args.map(String);
   checkDrawings(texts);
-  return lanes[count++ % lanes.length]!.run(() => execute(texts, input));
+  return places.run(() => execute(texts, input));
 }
 
 function execute(args: string[], input: Buffer | undefined): Promise<Buffer> {

@@ -1,11 +1,13 @@
 import { createSign } from 'node:crypto';
 import fs from 'node:fs/promises';
 import { failureText } from '../failure-text.ts';
+import { ask } from '../rest.ts';
 import { settings } from '../settings.ts';
+import { places } from './places.ts';
 
 /** Pushes to Android phones, through the service's present interface: one request a phone. */
 
-const patience = 30_000;
+const service = 'Android push service';
 const scope = 'https://www.googleapis.com/auth/firebase.messaging';
 
 /** The file that the service gives to whoever may push for an app. */
@@ -39,7 +41,9 @@ export async function pushToAndroid(
 ): Promise<AndroidAnswer> {
   const account = await readAccount(accountFile);
   const access = await tokenFor(account);
-  const results = await Promise.all(phones.map((token) => pushToOne(account, access, { token, data })));
+  const results = await Promise.all(
+    phones.map((token) => places.run(() => pushToOne(account, access, { token, data }))),
+  );
   const failure = results.filter((result) => 'error' in result).length;
   return { success: results.length - failure, failure, results };
 }
@@ -71,20 +75,15 @@ async function newToken({ client_email, private_key, token_uri }: ServiceAccount
     Buffer.from(JSON.stringify(part)).toString('base64url'),
   );
   const signature = createSign('sha256').update(parts.join('.')).sign(private_key, 'base64url');
-  const response = await fetch(token_uri, {
+  const { statusCode, body } = await ask(service, token_uri, {
     method: 'POST',
     body: new URLSearchParams({
       grant_type: 'urn:ietf:params:oauth:grant-type:jwt-bearer',
       assertion: [...parts, signature].join('.'),
     }),
-    signal: AbortSignal.timeout(patience),
   });
-  if (!response.ok)
-    throw new Error(`The Android push service does not accept the account: ${response.status}`);
-  const { access_token: text, expires_in: seconds } = (await response.json()) as {
-    access_token: string;
-    expires_in: number;
-  };
+  if (statusCode >= 300) throw new Error(`The ${service} does not accept the account: ${statusCode}`);
+  const { access_token: text, expires_in: seconds } = body as { access_token: string; expires_in: number };
   return { text, until: Date.now() + (seconds - 60) * 1000 };
 }
 
@@ -94,19 +93,19 @@ async function pushToOne(
   message: object,
 ): Promise<AndroidAnswer['results'][number]> {
   try {
-    const response = await fetch(`${settings.push.android.url}/v1/projects/${project_id}/messages:send`, {
+    const address = `${settings.push.android.url}/v1/projects/${project_id}/messages:send`;
+    const { statusCode, body } = await ask(service, address, {
       method: 'POST',
       headers: { Authorization: `Bearer ${access}`, 'Content-Type': 'application/json' },
       body: JSON.stringify({ message }),
-      signal: AbortSignal.timeout(patience),
     });
-    const { name, error } = (await response.json()) as {
+    const { name, error } = body as {
       name?: string;
       error?: { status?: string; message?: string; details?: { errorCode?: string }[] };
     };
-    if (response.ok) return { message_id: name ?? '' };
+    if (statusCode < 300) return { message_id: name ?? '' };
     const code = error?.details?.find(({ errorCode }) => errorCode)?.errorCode;
-    return { error: code ?? error?.status ?? `status ${response.status}` };
+    return { error: code ?? error?.status ?? `status ${statusCode}` };
   } catch (error) {
     return { error: failureText(error) };
   }

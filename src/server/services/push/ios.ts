@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import fs from 'node:fs/promises';
 import http2, { type ClientHttp2Session } from 'node:http2';
 import { settings } from '../settings.ts';
+import { places } from './places.ts';
 
 /** Pushes to iPhones and iPads, over one connection for each certificate. */
 
@@ -42,9 +43,9 @@ export async function pushToIos(
   notification: object,
   devices: readonly string[],
 ): Promise<IosRefusal[]> {
-  const line = await lineFor(access);
   const body = JSON.stringify(notification);
-  const answers = await Promise.all(devices.map((device) => pushToOne(line, device, body)));
+  const push = async (device: string) => pushToOne(await lineFor(access), device, body);
+  const answers = await Promise.all(devices.map((device) => places.run(() => push(device))));
   return answers.filter((answer) => answer !== undefined);
 }
 

@@ -64,6 +64,8 @@ interface Seen {
   body?: unknown;
 }
 const seen: Seen[] = [];
+/** How many requests of a large push are open, and how many were at most. */
+const crowd = { now: 0, most: 0 };
 const said = vi.spyOn(console, 'log').mockImplementation(() => {});
 
 /** Google's service, and that of a browser. */
@@ -80,6 +82,13 @@ const web = http.createServer((request, response) => {
       ? (JSON.parse(text) as { message: { token: string } })
       : {};
     seen.push({ path: place, ...(pushed && { body: pushed }) });
+    if (pushed?.token === 'one of many') {
+      crowd.most = Math.max(crowd.most, ++crowd.now);
+      return void setTimeout(() => {
+        crowd.now--;
+        answer(200, { name: 'm1' });
+      }, 100);
+    }
     if (pushed?.token === 'old') answer(404, { error: { details: [{ errorCode: 'UNREGISTERED' }] } });
     else answer(201, { name: 'm1' });
   });
@@ -175,6 +184,12 @@ test('phones of both kinds get their push, and refusals are logged', async () =>
   expect(said.mock.calls.join()).toMatch(
     /refused: UNREGISTERED[\s\S]*refused: Unregistered|Unregistered[\s\S]*UNREGISTERED/,
   );
+});
+
+test('news for all members goes out in portions', async () => {
+  const members = Array.from({ length: 70 }, () => outcomes(1, 'gcm-one of many'));
+  expect((await Promise.all(members)).flat()).toHaveLength(70);
+  expect(crowd.most).toBeLessThanOrEqual(20);
 });
 
 test('browsers get theirs, and the first failure is told', async () => {

@@ -96,19 +96,20 @@ test('a file is encrypted and decrypted in place; a wrong key leaves it as it is
   const before = App['Crypt'];
   App['Crypt'] = Crypt;
   try {
-    for (const [text, output] of [
-      ['€'.repeat(200_001), undefined],
-      ['x'.repeat(262_144), 'buffer'],
+    const picture = Buffer.from(Array.from({ length: 600_003 }, (_, i) => i % 251));
+    for (const [bytes, output] of [
+      [picture, undefined],
+      [picture.subarray(0, 262_144), 'buffer'],
     ] as const) {
-      await writeFile(path.join(root, 'files/secret'), text);
+      await writeFile(path.join(root, 'files/secret'), bytes);
       const file = fs.file('secret');
       expect(await outcome(file.encrypt('key', output))).toBeUndefined();
       const hidden = await content('secret');
-      expect(hidden).not.toContain(text.slice(0, 9));
+      expect(hidden).not.toContain(String(bytes.subarray(0, 99)));
       expect(await outcome(file.decrypt('wrong', output))).toBeInstanceOf(Error);
       expect(await content('secret')).toBe(hidden);
       expect(await outcome(file.decrypt('key', output))).toBeUndefined();
-      expect((await content('secret')) === text).toBe(true);
+      expect(bytes.equals(await readFile(path.join(root, 'files/secret')))).toBe(true);
     }
     expect(await outcome(fs.file('secret').encrypt(''))).toEqual(new Error('Missing key'));
     expect((await readdir(path.join(root, 'files'))).filter((name) => name.length >= 36)).toEqual([]);

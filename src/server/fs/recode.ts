@@ -15,7 +15,7 @@ type Crypt = Record<
     app: undefined,
     data: Uint8Array | string,
     key: string,
-    options: { output?: CryptOutput },
+    options: { output: CryptOutput },
   ) => Waiting<ByteBuffer | string>
 >;
 
@@ -32,7 +32,9 @@ export function* recode(
   const { storage } = file.fs;
   const content = yield* settled(withOpen(storage, file, readWhole));
   const data = direction === 'decrypt' && output !== 'buffer' ? decodeText(content) : content;
-  const result = yield* crypt[direction](undefined, data, key, output ? { output } : {});
+  // As a text, whatever is none would be spoilt.
+  const form = output ?? (direction === 'decrypt' ? 'buffer' : 'base64');
+  const result = yield* crypt[direction](undefined, data, key, { output: form });
   const bytes = typeof result === 'string' ? utf8(result) : asBytes(result);
   yield* settled(replaceContent(storage, file, cut(bytes)));
 }

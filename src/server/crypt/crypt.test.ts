@@ -66,6 +66,23 @@ describe.each([
   });
 });
 
+test('a server process answers before the call returns', async () => {
+  Crypt.engine = nodeEngine;
+  const pair = await outcome(Crypt.generateKeyPair(undefined));
+  type WithCallback = Record<string, (...args: unknown[]) => void>;
+  const call = (name: string, ...args: unknown[]): any => {
+    let answer: unknown = 'none yet';
+    (Crypt as unknown as WithCallback)[name]!(undefined, ...args, (result: unknown) => (answer = result));
+    return answer;
+  };
+  const raw = call('generateKey');
+  expect(call('exportKey', call('importKey', { raw }))).toBe(raw);
+  expect(call('decrypt', call('encrypt', text, raw, {}), raw, {})).toBe(text);
+  const secret = call('publicEncrypt', text, pair.publicKey, {});
+  expect(call('privateDecrypt', secret, pair.privateKey, {})).toBe(text);
+  expect(call('computeHash', 'abc')).toHaveLength(64);
+});
+
 test('a pass phrase that leaves key bytes to the filler is warned of', async () => {
   Crypt.engine = nodeEngine;
   warnings.mockClear();

@@ -66,12 +66,7 @@ export class Crypt {
   }
   static *importKey(_app: unknown, key: { raw: string; algorithm?: Algorithm }): Waiting<KeyRecord> {
     if (!key) throw new Error('Invalid key');
-    const bytes = fromBase64(key.raw);
-    const algorithm = key.algorithm ?? Crypt.algorithm;
-    return {
-      iv: bytes.slice(0, 16),
-      password: yield* outcome(Crypt.engine.importKey(bytes.slice(16), algorithm)),
-    };
+    return yield* recordOf(key.raw, key.algorithm);
   }
 
   /** A new pair of RSA keys, as PEM texts. */
@@ -132,9 +127,15 @@ function* outcome<T>(value: T | Promise<T>): Generator<unknown, T, any> {
   return value instanceof Promise ? yield* settled(value as Promise<T>) : value;
 }
 
-function secretOf(key: string): Waiting<KeyRecord> {
+function* recordOf(text: string, algorithm = Crypt.algorithm): Generator<unknown, KeyRecord, any> {
+  const bytes = fromBase64(text);
+  const password: unknown = yield* outcome(Crypt.engine.importKey(bytes.slice(16), algorithm));
+  return { iv: bytes.slice(0, 16), password };
+}
+
+function secretOf(key: string): Generator<unknown, KeyRecord, any> {
   if (!key) throw new Error('key cannot be null');
-  return Crypt.importKey(undefined, { raw: key.length === keyTextLength ? key : keyTextOf(key) });
+  return recordOf(key.length === keyTextLength ? key : keyTextOf(key));
 }
 
 /** Stored files were encrypted with pass phrases in this form. */

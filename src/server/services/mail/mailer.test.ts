@@ -25,7 +25,7 @@ const service = http.createServer((request, response) => {
   request.on('end', () => {
     const key = request.headers.authorization;
     if (key === 'Bearer bad') {
-      response.writeHead(401).end('{"errors":[{"message":"Wrong key"}]}');
+      response.writeHead(401).end('{"errors":[{"message":"Wrong key for anna@example.it"}]}');
     } else if (key === 'Bearer proxy') {
       response.end('<!DOCTYPE html><title>Accesso alla rete</title>');
     } else {
@@ -117,12 +117,17 @@ test('a mail reaches the service whole, under the key of its own mailer', async 
   ]);
 });
 
-test('a refusal carries what the service said', async () => {
+test('a refusal carries what the service said, and the log tells of it without names', async () => {
+  const line = vi.spyOn(console, 'log').mockImplementation(() => {});
   const error = await outcome(letter('bad').send()).catch((failure: unknown) => failure as MailRefused);
   expect(error).toMatchObject({
-    message: 'The mail service answered 401: Wrong key',
-    response: { statusCode: 401, body: { errors: [{ message: 'Wrong key' }] } },
+    message: 'The mail service answered 401: Wrong key for …',
+    response: { statusCode: 401, body: { errors: [{ message: 'Wrong key for anna@example.it' }] } },
   });
+  const [said] = line.mock.lastCall as [string];
+  line.mockRestore();
+  expect(said).toContain('WARN - A mail was not sent: The mail service answered 401: Wrong key for … -');
+  expect(said).not.toMatch(/Ciao|example.it/);
 });
 
 test('a web page in place of an answer is no yes', async () => {

@@ -5,6 +5,9 @@ import { failureText } from '../failure-text.ts';
 import { patience } from '../rest.ts';
 import type { Attachment } from './record.ts';
 
+/** The mail services take no mail above this size. */
+const mostMegabytes = 30;
+
 /** Content that is found at an address. */
 export interface LinkedContent {
   url: string;
@@ -39,13 +42,24 @@ async function linkedContent({ url }: LinkedContent): Promise<AttachedContent> {
     response = await fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(patience) });
     if (response.status === 200) {
       const type = response.headers.get('content-type') ?? undefined;
-      return { bytes: Buffer.from(await response.arrayBuffer()), type };
+      return { bytes: await allOf(response), type };
     }
   } catch (error) {
     throw new Error(`Error during request:${failureText(error)}`, { cause: error });
   }
   await response.body?.cancel();
   throw new Error(`Error during request, status code:${response.status}`);
+}
+
+async function allOf({ body }: Response): Promise<Buffer> {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of body ?? []) {
+    size += piece.length;
+    if (size > mostMegabytes * 2 ** 20) throw new Error(`More than ${mostMegabytes} MB can't be attached`);
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
 }
 
 /** The name that an attachment bears, unless the source has another. */

@@ -2,6 +2,7 @@ import { settled, wait, type Waiting } from '../../../shared/coroutine.ts';
 import { after } from '../../../shared/timers.ts';
 import { publish } from '../../core/namespace.ts';
 import type { File } from '../../fs/file.ts';
+import { hide } from '../hide.ts';
 import { keep } from '../outbox.ts';
 import { settings } from '../settings.ts';
 import { attachment, contentOf, type LinkedContent } from './attachment.ts';
@@ -17,17 +18,18 @@ const testPause = 10_000;
  * in test mode may send for a while.
  */
 export class Mailer {
-  static testKey = settings.mail.testKey;
+  declare static testKey: string | undefined;
   /** A test's pause is running. */
   static isWaiting = false;
-  private static latestKey: string | undefined;
+  declare private static latestKey: string | undefined;
 
   readonly email: MailRecord;
   readonly _personalization: Personalization = {};
   isTest = true;
-  private key: string | undefined;
+  declare private key: string | undefined;
 
   constructor(_app?: unknown) {
+    hide(this, { key: undefined });
     this.email = { personalizations: [this._personalization] };
   }
 
@@ -163,4 +165,5 @@ export class Mailer {
     return answer;
   }
 }
+hide(Mailer, { testKey: settings.mail.testKey, latestKey: undefined });
 publish('Mailer', Mailer);

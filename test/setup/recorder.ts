@@ -10,7 +10,7 @@ export interface Asked {
   body: any;
 }
 
-type Answer = { status?: number; body: unknown } | undefined;
+type Answer = { status?: number; type?: string; body: unknown } | undefined;
 
 /** Stands for an outside service: keeps every request and answers what the test wants. */
 export class Recorder {
@@ -25,10 +25,10 @@ export class Recorder {
       const { method, url, headers } = request;
       const asked = { line: `${method} ${url}`, headers, body: read(String(Buffer.concat(pieces)), headers) };
       this.asked.push(asked);
-      void Promise.resolve(this.answer(asked)).then(({ status = 200, body } = { body: {} }) => {
+      void Promise.resolve(this.answer(asked)).then(({ status = 200, type, body } = { body: {} }) => {
         // A test that waits for another program keeps a connection until it is too old, and then meets its end.
         response
-          .writeHead(status, { connection: 'close' })
+          .writeHead(status, { connection: 'close', ...(type && { 'content-type': type }) })
           .end(Buffer.isBuffer(body) ? body : JSON.stringify(body));
       });
     });

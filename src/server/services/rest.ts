@@ -21,21 +21,25 @@ export async function reach(service: string, url: string, request: RequestInit):
   }
 }
 
+/** Sends a request and reads the answer, whatever its status. */
+export const ask = async (service: string, url: string, request: RequestInit): Promise<ServiceAnswer> =>
+  answerOf(service, await reach(service, url, request));
+
 /**
- * Sends a request and reads the answer, whatever its status. A page that comes with a good one is from something on the way,
- * such as a proxy or a network that wants a login: the service has heard nothing.
+ * Reads an answer. A page that comes with a good one is from something on the way, such as a proxy or a network that wants a
+ * login: the service has heard nothing.
  */
-export async function ask(service: string, url: string, request: RequestInit): Promise<ServiceAnswer> {
-  const response = await reach(service, url, request);
+export async function answerOf(service: string, response: Response): Promise<ServiceAnswer> {
   const { status: statusCode } = response;
   const text = await response.text().catch((error: unknown) => {
     throw unreachable(service, error);
   });
-  if (response.ok && /^\s*</.test(text))
-    throw new Error(`The ${service} has not answered: a web page came in its place`);
+  if (response.ok && /^\s*</.test(text)) throw pageInstead(service);
   return { statusCode, headers: Object.fromEntries(response.headers), body: read(text) };
 }
 
+export const pageInstead = (service: string): Error =>
+  new Error(`The ${service} has not answered: a web page came in its place`);
 const unreachable = (service: string, error: unknown): Error =>
   new Error(`The ${service} can't be reached: ${failureText(error)}`, { cause: error });
 

@@ -7,7 +7,7 @@ import type { File } from '../../fs/file.ts';
 import { replaceFile } from '../../fs/node/replace-file.ts';
 import { defineOperations, start, type Maybe, type Operation } from '../operations.ts';
 import { needPlace } from '../places.ts';
-import { pathTo } from '../rest.ts';
+import { pageInstead, pathTo } from '../rest.ts';
 import { settings } from '../settings.ts';
 import {
   Account,
@@ -67,11 +67,14 @@ function scriptFailure({ error }: ScriptAnswer): string {
 }
 
 async function exportFile(client: OAuthClient, id: string, format: string | undefined, place: string) {
+  const wanted = format || 'application/pdf';
   const address = new URL(`${settings.google.drive}/drive/v3/${pathTo`files/${id}`}/export`);
-  address.searchParams.set('mimeType', format || 'application/pdf');
+  address.searchParams.set('mimeType', wanted);
   try {
     await replaceFile(place, async (beside) => {
-      const { body } = await fetchGoogle(client, address.href, exportTime);
+      const { body, headers } = await fetchGoogle(client, address.href, exportTime);
+      const isPage = headers.get('content-type')?.startsWith('text/html');
+      if (isPage && wanted !== 'text/html') throw pageInstead('service');
       await pipeline(Readable.fromWeb(body as ReadableStream), createWriteStream(beside));
     });
   } catch (error) {
@@ -99,7 +102,7 @@ const work = {
 
   async downloadDOC(self: GAC, file: File, docID: string, format?: string): Promise<null> {
     const client = self.client();
-    self._token = await client.renew();
+    await client.renew();
     await exportFile(client, docID, format, needPlace(file, 'write'));
     return null;
   },

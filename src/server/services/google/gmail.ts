@@ -10,7 +10,7 @@ import {
   type MailRequest,
 } from './gmail-calls.ts';
 import { GmailMessage, type MessageOptions, type MessageRecord } from './message.ts';
-import { Account, OAuthClient, type AccountOptions, type AccountWith, type Token } from './oauth.ts';
+import { Account, type AccountOptions, type AccountWith, type Token } from './oauth.ts';
 
 type Options = Maybe<Record<string, unknown>>;
 
@@ -80,7 +80,7 @@ export class Gmail extends (Account as AccountWith<Operations>) {
   /** Requests use the new token from now on. */
   set token(token: Token) {
     this._token = token;
-    this.oauth2Client = new OAuthClient(this.clientId ?? '', this.clientSecret ?? '', this.redirectURL);
+    this.oauth2Client = this.makeClient(this.redirectURL);
     this.oauth2Client.credentials = token;
   }
 

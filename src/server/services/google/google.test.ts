@@ -89,6 +89,21 @@ test('an old token is renewed once, and keeps what renews it', async () => {
   expect(gmail.oauth2Client!.credentials.refresh_token).toBe('r1');
 });
 
+test('a refused token is renewed once, and the app can keep the new one', async () => {
+  service.answer = ({ line, headers }) => {
+    if (line.includes('token')) return { body: { access_token: 'a2' } };
+    return headers.authorization === 'Bearer a2' ? undefined : { status: 401, body: {} };
+  };
+  await Promise.all([outcome(gmail.listLabels()), outcome(gmail.listThreads())]);
+  expect(service.lines().filter((line) => line.includes('token'))).toHaveLength(1);
+  expect(gmail.token).toMatchObject({ access_token: 'a2', refresh_token: 'r1' });
+
+  service.answer = ({ line }) =>
+    line.includes('token') ? { body: { access_token: 'a3' } } : { status: 401, body: {} };
+  await expect(outcome(gmail.listLabels())).rejects.toThrow('status 401');
+  expect(service.lines()).toHaveLength(3);
+});
+
 test.each<[string, (mail: Gmail) => unknown, string, unknown?]>([
   [
     'createLabel',
@@ -231,6 +246,11 @@ test('a document is made by the script, and becomes a file', async () => {
     service.answer = () => ({ body: answer });
     await expect(outcome(documents.exec(wish))).rejects.toThrow(message);
   }
+  const login = { type: 'text/html; charset=utf-8', body: Buffer.from('<p>Accesso alla rete</p>') };
+  service.answer = ({ line }) => (line.includes('/export') ? login : { body: { access_token: 'a3' } });
+  await expect(outcome(documents.downloadDOC(files.file('anna.pdf'), 'D1'))).rejects.toThrow(
+    'a web page came in its place',
+  );
   service.answer = () => ({ status: 404, body: { error: { message: 'Gone' } } });
   await expect(outcome(documents.downloadDOC(files.file('anna.pdf') as File, 'D1'))).rejects.toThrow('Gone');
   expect(await fs.readFile(path.join(folder, 'files/anna.pdf'), 'utf8')).toBe('%PDF');

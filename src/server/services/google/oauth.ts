@@ -2,7 +2,7 @@ import type { Resumer, Waiting } from '../../../shared/coroutine.ts';
 import { state } from '../../core/process/state.ts';
 import { hide } from '../hide.ts';
 import { start } from '../operations.ts';
-import { ask, patience, reach } from '../rest.ts';
+import { answerOf, ask, patience, reach } from '../rest.ts';
 import { settings } from '../settings.ts';
 
 /** What lets the app into somebody's account. The app keeps it and hands it back; only this file looks inside. */
@@ -24,10 +24,16 @@ export class OAuthClient {
   declare private readonly clientId: string;
   declare private readonly clientSecret: string;
   declare readonly redirectURL: string;
+  declare private readonly onRenewal: (token: Token) => void;
   declare private renewal: Promise<Token> | undefined;
 
-  constructor(clientId: string, clientSecret: string, redirectURL: string) {
-    hide(this, { clientId, clientSecret, redirectURL, credentials: {}, renewal: undefined });
+  constructor(
+    clientId: string,
+    clientSecret: string,
+    redirectURL: string,
+    onRenewal: (token: Token) => void,
+  ) {
+    hide(this, { clientId, clientSecret, redirectURL, onRenewal, credentials: {}, renewal: undefined });
   }
 
   consentAddress(parameters: Record<string, string | undefined>): string {
@@ -58,6 +64,7 @@ export class OAuthClient {
       throw new Error('The token can no more be renewed: its owner has to let the app in again');
     // The new one comes without what renews it.
     this.credentials = { refresh_token, ...(await this.ask({ grant_type: 'refresh_token', refresh_token })) };
+    this.onRenewal(this.credentials);
     return this.credentials;
   }
 
@@ -70,12 +77,12 @@ export class OAuthClient {
     return { ...token, ...(expires_in ? { expiry_date: Date.now() + expires_in * 1000 } : {}) };
   }
 
-  /** What a request carries so that the service lets it in. */
-  async authorization(): Promise<Record<string, string>> {
+  /** The token for a request: a new one when the old has ended, or when it is the one that the service has just refused. */
+  async accessToken(refused?: string): Promise<string | undefined> {
     const { access_token, expiry_date, refresh_token } = this.credentials;
-    const isOld = !access_token || (expiry_date && expiry_date < Date.now() + margin);
-    const { access_token: text } = refresh_token && isOld ? await this.renew() : this.credentials;
-    return text ? { Authorization: `Bearer ${text}` } : {};
+    const isOld =
+      !access_token || access_token === refused || (expiry_date && expiry_date < Date.now() + margin);
+    return refresh_token && isOld ? (await this.renew()).access_token : access_token;
   }
 }
 
@@ -88,6 +95,26 @@ export interface GoogleRequest {
   limit?: number;
 }
 
+/** Sends a request for an account. Its owner or the service may have ended the token before its time. */
+async function reachGoogle(
+  auth: OAuthClient | undefined,
+  address: string,
+  request: RequestInit,
+  limit: number,
+): Promise<Response> {
+  const send = (token: string | undefined): Promise<Response> => {
+    const headers = new Headers(request.headers);
+    if (token) headers.set('Authorization', `Bearer ${token}`);
+    return reach('service', address, { ...request, headers, signal: AbortSignal.timeout(limit) });
+  };
+  const token = await auth?.accessToken();
+  const response = await send(token);
+  const another = response.status === 401 && token ? await auth!.accessToken(token) : token;
+  if (another === token) return response;
+  await response.body?.cancel();
+  return send(another);
+}
+
 /** Sends a request for an account. Without one the service refuses it. */
 export async function askGoogle(
   auth: OAuthClient | undefined,
@@ -98,20 +125,19 @@ export async function askGoogle(
   for (const [name, value] of Object.entries(query ?? {}))
     for (const one of [value].flat())
       if (one !== undefined && one !== null) url.searchParams.append(name, String(one));
-  const answer = await ask('service', url.href, {
+  const request = {
     method,
-    headers: { ...(await auth?.authorization()), 'Content-Type': 'application/json' },
-    signal: AbortSignal.timeout(limit),
+    headers: { 'Content-Type': 'application/json' },
     ...(body === undefined ? {} : { body: JSON.stringify(body) }),
-  });
+  };
+  const answer = await answerOf('service', await reachGoogle(auth, url.href, request, limit));
   if (answer.statusCode >= 300) throw refusalOf(answer.statusCode, answer.body);
   return answer.body;
 }
 
 /** The same for content that is no JSON. */
 export async function fetchGoogle(auth: OAuthClient, address: string, limit: number): Promise<Response> {
-  const headers = await auth.authorization();
-  const response = await reach('service', address, { headers, signal: AbortSignal.timeout(limit) });
+  const response = await reachGoogle(auth, address, {}, limit);
   if (response.ok) return response;
   const text = await response.text();
   throw refusalOf(response.status, /^\s*\{/.test(text) ? JSON.parse(text) : text);
@@ -233,7 +259,14 @@ export class Account {
 
   private newClient(redirectURL?: string): OAuthClient {
     if (!this._clientId || !this._clientSecret) throw new Error(missing);
-    return new OAuthClient(this._clientId, this._clientSecret, redirectURL || this._redirectURL);
+    return this.makeClient(redirectURL || this._redirectURL);
+  }
+  /** The app finds a renewed token here, and keeps it for later sessions. */
+  protected makeClient(redirectURL: string): OAuthClient {
+    const client = new OAuthClient(this._clientId ?? '', this._clientSecret ?? '', redirectURL, (token) => {
+      if (this.oauth2Client === client) this._token = token;
+    });
+    return client;
   }
 
   /** The client for a request. */

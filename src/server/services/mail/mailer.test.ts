@@ -21,7 +21,9 @@ const received: Received[] = [];
 const service = http.createServer((request, response) => {
   if (request.url === '/logo.png') return void response.end('png');
   if (request.url === '/endless') {
-    const pour = (): void => void (response.destroyed || response.write(Buffer.alloc(2 ** 20), pour));
+    const pour = (): void => {
+      if (!response.destroyed) response.write(Buffer.alloc(2 ** 20), pour);
+    };
     return pour();
   }
   if (request.url !== '/v3/mail/send') return void response.writeHead(302, { Location: '/logo.png' }).end();

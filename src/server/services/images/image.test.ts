@@ -152,7 +152,6 @@ describeWith('gm', 'graphicsmagick')('a picture', () => {
     await expect(outcome(drawing.save('y.png'))).rejects.toThrow('A drawing may not name files');
 
     const written = blank('white');
-    written.font(aFont());
     written.drawText(0, 20, `\\" image Over 0,0 60,40 '${secret}' "`);
     const plain = (await outcome(written.getBuffer('rgb'))).toString('latin1');
     expect(plain).not.toContain('\x00\x00\xFF');
@@ -161,7 +160,6 @@ describeWith('gm', 'graphicsmagick')('a picture', () => {
   test('shows texts as they are given', async () => {
     const drawn = async (text: string): Promise<string> => {
       const picture = blank('white', 200);
-      picture.font(aFont());
       picture.drawText(5, 20, text);
       return (await outcome(picture.getBuffer('rgb'))).toString('latin1');
     };
@@ -187,7 +185,3 @@ describeWith('gm', 'graphicsmagick')('a picture', () => {
     expect(performance.now() - started).toBeLessThan(5000);
   });
 });
-
-/** Some font of the machine. */
-const aFont = (): string =>
-  execFileSync('fc-match', ['-f', '%{file}', 'sans:fontformat=TrueType']).toString();

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { closeSync, openSync, readSync } from 'node:fs';
+import { closeSync, existsSync, openSync, readSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { Places } from '../../../shared/queue.ts';
 import { programEnvironment } from '../environment.ts';
@@ -12,12 +12,25 @@ const patience = 30_000;
 const largestAnswer = 200 * 2 ** 20;
 /** So many pictures at once; each takes some 8 bytes a pixel. */
 const places = new Places(2);
+/** Newer systems keep the tool's own font in another place than it knows, if they have it. */
+const fonts = [
+  '/usr/share/fonts/type1/urw-base35/NimbusSans-Regular.t1',
+  '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf',
+];
 
 /** Runs a command line and gives what the program answers. */
 export function runTool(args: readonly unknown[], input?: Buffer): Promise<Buffer> {
-  const texts = args.map(String);
+  const texts = withFont(args.map(String));
   checkDrawings(texts);
   return places.run(() => execute(texts, input));
+}
+
+/** Names a font for drawings that come without one: they may hold texts. */
+function withFont(args: string[]): string[] {
+  const drawing = args.indexOf('-draw');
+  if (drawing < 0 || args.lastIndexOf('-font', drawing) >= 0) return args;
+  const font = fonts.find((place) => existsSync(place));
+  return font ? args.toSpliced(drawing, 0, '-font', font) : args;
 }
 
 function execute(args: string[], input: Buffer | undefined): Promise<Buffer> {

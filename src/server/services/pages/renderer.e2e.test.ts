@@ -3,7 +3,7 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { describeInChromium } from '../../../../test/setup/chromium.ts';
 import { findProgram } from '../../../../test/setup/programs.ts';
 import { textOfPdf } from '../../../../test/setup/pdf-text.ts';
@@ -16,8 +16,15 @@ import '../register.ts';
 import { closeBrowser, withPage } from './chromium.ts';
 import { PhantomJS } from './renderer.ts';
 
+/** How long pages may take to load. */
+const patience = vi.hoisted(() => ({ ms: 30_000 }));
+vi.mock('./access.ts', async (original) =>
+  Object.defineProperty({ ...(await original<object>()) }, 'patience', { get: () => patience.ms }),
+);
+
 const later = `<p id="p">Early</p><script>setTimeout(() => (p.textContent = 'Late'), 300)</script>`;
 const site = http.createServer((request, response) => {
+  if (request.url === '/silent') return;
   const pages: Record<string, string> = { '/later': later, '/busy': '<script>for (;;);</script>' };
   response.writeHead(200, { 'Content-Type': 'text/html' }).end(pages[request.url!]);
 });
@@ -42,21 +49,39 @@ beforeAll(async () => {
 afterAll(async () => {
   await closeBrowser();
   site.close();
+  site.closeAllConnections();
   await fs.rm(folder, { recursive: true });
 });
 
 const contentOf = (file: File): Promise<Buffer> => fs.readFile(path.join(folder, 'files', file.path));
 
+const read = (url: string, delay: number): Promise<unknown[]> =>
+  new Promise((done) => pages.getHTML(url, { delay }, (...answer) => done(answer)));
+const empty = '<html><head></head><body></body></html>';
+
 describeInChromium('the renderer', () => {
   test('reads a page after its scripts have run', async () => {
-    const read = (url: string, delay: number): Promise<unknown[]> =>
-      new Promise((done) => pages.getHTML(url, { delay }, (...answer) => done(answer)));
     const [html, status] = await read(`${origin}/later`, 1);
     expect([html, status]).toEqual([
       expect.stringMatching(/^<html>.*<p id="p">Late<\/p>.*<\/html>$/),
       'success',
     ]);
-    expect(await read('http://127.0.0.1:9/', 0)).toEqual(['<html><head></head><body></body></html>', 'fail']);
+    expect(await read('http://127.0.0.1:9/', 0)).toEqual([empty, 'fail']);
+  });
+
+  test('finds an address that never answers empty', async () => {
+    patience.ms = 6000;
+    expect(await read(`${origin}/silent`, 0)).toEqual([empty, 'fail']);
+    patience.ms = 30_000;
+  });
+
+  test('prints texts while pages of the web keep their places', async () => {
+    let leave = (): void => {};
+    const stay = new Promise<void>((done) => (leave = done));
+    const web = Array.from({ length: 4 }, () => withPage(() => stay, { scripts: true }));
+    await outcome(pages.render('<p>Ciao', files.file('meanwhile.pdf')));
+    leave();
+    await Promise.all(web);
   });
 
   test('gives up a page that keeps the browser busy', async () => {

@@ -136,8 +136,9 @@ async function open(page: Page, url: string, delay: number): Promise<[Page, Open
   try {
     await page.goto(url, { timeout: patience });
   } catch (error) {
-    // The browser's own page about the failure is nobody's.
-    return [(error as Error).name === 'TimeoutError' ? page : await page.context().newPage(), 'fail'];
+    // A page that still waits for its address can't be read, and the browser's own one about a failure is nobody's.
+    const hasBegun = (error as Error).name === 'TimeoutError' && page.url() !== 'about:blank';
+    return [hasBegun ? page : await page.context().newPage(), 'fail'];
   } finally {
     await pause(delay * 1000);
   }

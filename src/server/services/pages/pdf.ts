@@ -5,7 +5,7 @@ import type { PdfOptions } from '../../device/cloud.ts';
 import type { File } from '../../fs/file.ts';
 import { NodeDriver } from '../../fs/node/node-driver.ts';
 import { replaceFile } from '../../fs/node/replace-file.ts';
-import { isWebAddress, showText } from './access.ts';
+import { isWebAddress, patience, showText } from './access.ts';
 import { withPage } from './chromium.ts';
 
 /** Prints pages to PDF. They run no scripts. */
@@ -29,7 +29,7 @@ export async function printURL(app: Session, url: string, options: PdfOptions): 
     'httpRequest',
     { url },
     'GET',
-    options.requestOptions ?? {},
+    { timeOut: patience, ...options.requestOptions },
   );
   if (error) throw error;
   if (status !== 200) throw new Error(`the request failed with code ${status}`);

@@ -69,9 +69,11 @@ describeInChromium('the renderer', () => {
     expect(await read('http://127.0.0.1:9/', 0)).toEqual([empty, 'fail']);
   });
 
-  test('finds an address that never answers empty', async () => {
+  test('gives up an address that never answers', async () => {
     patience.ms = 6000;
+    const printing = outcome(pages.app.device.pdf.fromURL(`${origin}/silent`)).catch(String);
     expect(await read(`${origin}/silent`, 0)).toEqual([empty, 'fail']);
+    expect(await printing).toContain('timeout');
     patience.ms = 30_000;
   });
 

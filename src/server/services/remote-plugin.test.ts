@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { turns } from '../../../test/setup/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
 import type { ConnectorRequest } from '../../shared/wire/parent-message.ts';
@@ -65,6 +66,19 @@ test('an answer may hold a result beside an error, and comes once', async () => 
   const waited = outcome(plugin.callMethod('Printers', 'list'));
   reply({ result: [] });
   expect(await waited).toEqual([]);
+});
+
+test('a failure that nobody asked about disturbs nobody', async () => {
+  const unheard = vi.fn();
+  process.once('unhandledRejection', unheard);
+  plugin.callMethod('Printers', 'stop');
+  reply({ error: 'Off' });
+  await setTimeout(1);
+  expect(unheard).not.toHaveBeenCalled();
+  process.off('unhandledRejection', unheard);
+  const waited = outcome(plugin.callMethod('Printers', 'stop'));
+  reply({ error: 'Off' });
+  await expect(waited).rejects.toThrow('Off');
 });
 
 test('only calls to a connector that goes away fail', async () => {

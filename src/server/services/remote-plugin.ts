@@ -82,17 +82,17 @@ export class RemotePlugin {
       data: { ...command, plugin },
       ...(this.APIKey === undefined ? {} : { key: this.APIKey }),
     };
-    return settled(
-      new Promise((resolve, reject) =>
-        askConnector(request, ({ result, error: text }) => {
-          const error = text ? new Error(text) : undefined;
-          if (error && !done) return reject(error);
-          resolve(result);
-          if (error) done!(result, error);
-          else done?.(result);
-        }),
-      ),
+    const outcome = new Promise((resolve, reject) =>
+      askConnector(request, ({ result, error: text }) => {
+        const error = text ? new Error(text) : undefined;
+        if (error && !done) return reject(error);
+        resolve(result);
+        if (error) done!(result, error);
+        else done?.(result);
+      }),
     );
+    outcome.catch(() => {}); // whoever neither waits nor gives a callback does not want to know
+    return settled(outcome);
   }
 
   static handleResponse(reply: ConnectorReply): void {

@@ -7,6 +7,7 @@ export type Kind =
   | 'view'
   | 'element'
   | 'timer'
+  | 'pubsub'
   | 'device'
   | 'datamap'
   | 'group'

@@ -4,6 +4,7 @@ import { describeWith } from '../../../test/setup/describe-with.ts';
 import { startServer } from '../../../test/setup/programs.ts';
 import { FakeClient, startProcess } from '../../../test/setup/session.ts';
 import { publish } from '../core/namespace.ts';
+import { deleteSession } from '../core/process/sessions.ts';
 import type { Definition, HandlersOf } from '../core/ui/definition.ts';
 import { screen, View } from '../core/ui/view.ts';
 import type { PubsubElement } from '../pubsub-element.ts';
@@ -99,6 +100,15 @@ test('without a topic nothing happens', () => {
   ]);
   expect(element.port).toBe(9);
   element.close();
+});
+
+test('one that code has made ends with its session', async () => {
+  const client = new FakeClient();
+  await client.start();
+  const element = new Pubsub(new View(client.session), { topic: 'rides', port: 9 });
+  element.connect();
+  deleteSession(client.sid);
+  expect([element.subscriber, element.connect()]).toEqual([undefined, false]);
 });
 
 test('a server that is down is an error in time, in the log once, and never shows the password', async () => {

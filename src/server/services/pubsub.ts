@@ -3,6 +3,7 @@ import type { Resumer, Waiting } from '../../shared/coroutine.ts';
 import { generateUID24 } from '../../shared/ids.ts';
 import { invoke } from '../../shared/waiting-methods.ts';
 import type { PropertyChange } from '../../shared/wire/ui-event.ts';
+import { markKind } from '../core/kind.ts';
 import { publish } from '../core/namespace.ts';
 import { log } from '../core/process/log.ts';
 import { later, raiseLater } from '../core/process/turns.ts';
@@ -233,6 +234,7 @@ export class Pubsub implements PubsubElement {
     if (this.pid === pid) list.push(this);
   }
 }
+markKind(Pubsub, 'pubsub');
 publish('Pubsub', Pubsub);
 defineChildKind('Pubsub', (view, definition, parent) => {
   const element = new Pubsub(view, definition);

@@ -11,9 +11,12 @@ export function deleteSession(sid: string): void {
   if (!session) return;
   processServices.updateTraceIndex(session, { end: new Date() });
   delete state.sessionMap[sid];
-  // A screen that has refused its end would keep its timers, and with them the whole session.
+  // A screen that has refused its end, or something that code has made without one, would go on and keep the whole session.
   for (const object of Object.values(session.eleMap)) {
-    if (kindOf(object) === 'view') guarded(session, () => (object as View).release());
+    const kind = kindOf(object);
+    if (kind === 'view') guarded(session, () => (object as View).release());
+    if (kind === 'timer' || kind === 'pubsub')
+      guarded(session, () => (object as unknown as { close(): void }).close());
   }
 }
 

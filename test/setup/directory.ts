@@ -26,8 +26,8 @@ export interface TestDirectory {
   stop(): Promise<void>;
 }
 
-/** A directory server that takes an empty password for a guest's, as many do. */
-export async function startDirectory(): Promise<TestDirectory> {
+/** A directory server that takes an empty password for a guest's, as many do; with more lines of settings. */
+export async function startDirectory(...more: string[]): Promise<TestDirectory> {
   const folder = await fs.mkdtemp(path.join(os.tmpdir(), 'directory-'));
   const file = (name: string): string => path.join(folder, name);
   const schemas = ['core', 'cosine', 'inetorgperson'].map(
@@ -39,6 +39,7 @@ export async function startDirectory(): Promise<TestDirectory> {
     'moduleload back_mdb',
     `pidfile ${file('pid')}`,
     'allow bind_anon_dn',
+    ...more,
     'database mdb',
     `suffix ${base}`,
     `directory ${folder}`,

@@ -92,6 +92,16 @@ describeWith('slapd', 'slapd')('a directory', () => {
     expect(await outcome(directory.userExists('anna'))).toBe(true);
   });
 
+  test('a directory that gives fewer entries than it has says so', async () => {
+    const careful = await startDirectory('sizelimit 1');
+    try {
+      const users = new ActiveDirectory(app, { url: careful.url, baseDN: careful.baseDN }).findUsers();
+      await expect(outcome(users)).rejects.toThrow('refuses: size limit exceeded');
+    } finally {
+      await careful.stop();
+    }
+  });
+
   test('is reached through a connector as well', async () => {
     const { requests, answer } = connect();
     const far = new ActiveDirectory(app, { cc: 'office://directory', APIKey: 'right' });

@@ -269,9 +269,16 @@ export class LocalDirectory {
   }
 
   private explained(error: unknown, url = this.config.url): unknown {
-    const { code, errors } = error as { code?: unknown; errors?: { code?: string }[] };
+    const { code, errors, name, message } = error as Error & { code?: unknown; errors?: { code?: string }[] };
     const reason = typeof code === 'string' ? code : errors?.[0]?.code;
-    return reason ? new Error(`The directory ${url} can't be reached: ${reason}`, { cause: error }) : error;
+    if (reason) return new Error(`The directory ${url} can't be reached: ${reason}`, { cause: error });
+    // Many directories refuse with a mere code. Its name says in words what it means, such as "SizeLimitExceededError".
+    const words = name
+      .replace(/Error$/, '')
+      .replace(/\B[A-Z]/g, ' $&')
+      .toLowerCase();
+    if (message.startsWith(' Code:')) (error as Error).message = `The directory ${url} refuses: ${words}`;
+    return error;
   }
 }
 

@@ -1,5 +1,6 @@
 import { emulations, type EmulatorRequest } from '../../shared/bridge/emulation.ts';
 import { loadSdk } from '../sdk-script.ts';
+import { networks } from '../settings.ts';
 
 type Answer = (response?: { error?: unknown; error_message?: unknown }) => void;
 
@@ -14,7 +15,6 @@ interface Sdk {
 }
 const page = globalThis as unknown as { FB?: Sdk; fbAsyncInit?: () => void };
 
-const sdkAddress = 'https://connect.facebook.net/en_US/sdk.js';
 const scriptId = 'facebook-jssdk';
 const notReady = 'the plugin was not correctly initialized';
 
@@ -31,7 +31,7 @@ class Facebook {
       page.FB!.init({ appId, cookie: true, status: true, xfbml: true, version: 'v2.5' });
       request.setResult();
     };
-    loadSdk(sdkAddress, scriptId).catch((error: unknown) => {
+    loadSdk(networks.scripts.facebook, scriptId).catch((error: unknown) => {
       console.warn(error);
       request.setError(notReady);
     });

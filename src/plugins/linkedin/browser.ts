@@ -1,5 +1,6 @@
 import { emulations, type EmulatorRequest } from '../../shared/bridge/emulation.ts';
 import { loadSdk } from '../sdk-script.ts';
+import { networks } from '../settings.ts';
 import { usualScopes } from './scopes.ts';
 
 type Answer = (value?: unknown) => void;
@@ -21,7 +22,6 @@ interface Sdk {
 }
 const page = globalThis as unknown as { IN?: Sdk | undefined; initEnd?: () => void };
 
-const sdkAddress = 'https://platform.linkedin.com/in.js?async=true';
 const scriptId = 'linkedIn-jssdk';
 const notReady = 'the plugin was not correctly initialized: api Key is not valid';
 
@@ -58,7 +58,7 @@ class LinkedIn {
       scope: (scopes ?? usualScopes).join(),
     };
     document.getElementById(scriptId)?.remove();
-    loadSdk(sdkAddress, scriptId)
+    loadSdk(networks.scripts.linkedin, scriptId)
       .then(() => pending === request && page.IN!.init(settings)) // without it, this fails, too
       .catch((error: unknown) => {
         console.warn(error);

@@ -1,5 +1,6 @@
 import { emulations, type EmulatorRequest } from '../../shared/bridge/emulation.ts';
-import { networks, shareAddress, type Network, type Shared } from './share-address.ts';
+import { networks } from '../settings.ts';
+import { shareAddress, type Network, type Shared } from './share-address.ts';
 
 /** Ends the popup that is open, as if its user had cancelled. */
 let cancel: (() => void) | undefined;
@@ -36,7 +37,7 @@ function openPopup(title: string | undefined, choose: (network: Network | '') =>
   overlay.id = 'socialSharing-overlay';
   overlay.innerHTML = `<div id="socialSharing-main-container">
     <h2></h2>
-    <div id="socialSharing-items-container">${Object.keys(networks).map(item).join('')}</div>
+    <div id="socialSharing-items-container">${Object.keys(networks.sharing).map(item).join('')}</div>
     <div id="socialSharing-btn-container"><button id="socialSharing-btn-cancel">Cancel</button></div>
   </div>`;
   overlay.querySelector('h2')!.textContent = title || 'Click an icon to sharing on';

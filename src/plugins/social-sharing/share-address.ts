@@ -1,11 +1,6 @@
-/** The networks' pages for sharing, up to their paths, in the order in which they are offered. */
-export const networks = {
-  facebook: 'https://www.facebook.com',
-  twitter: 'https://twitter.com',
-  linkedin: 'https://www.linkedin.com',
-  googleplus: 'https://plus.google.com',
-};
-export type Network = keyof typeof networks;
+import { networks } from '../settings.ts';
+
+export type Network = keyof typeof networks.sharing;
 
 export interface Shared {
   message?: string | null;
@@ -27,5 +22,5 @@ export function shareAddress(network: Network, { message: text, url, files }: Sh
     linkedin: `/shareArticle?mini=true&url=${link}${withMessage('&summary=')}`,
     googleplus: `/share?url=${link}`,
   };
-  return networks[network] + paths[network];
+  return networks.sharing[network] + paths[network];
 }

@@ -62,7 +62,7 @@ test('who connects again and again gets no new allowance, and taps beside it go 
     stranger.socket.on('disconnect', () => cut++);
     stranger.say(much);
   }
-  await vi.waitUntil(() => cut > 0, 15_000);
+  await vi.waitUntil(() => cut > 0);
   expect(await answers(member)).toBe('tap');
 });
 
@@ -75,10 +75,7 @@ test('a page that does not read is cut off, a phone gets what it has missed', as
   const logged = vi.mocked(console.log);
   reading(page).pause();
   page.say({ id: 'flood', content: 100 });
-  await vi.waitUntil(
-    () => logged.mock.calls.some(([line]) => String(line).includes('does not read')),
-    15_000,
-  );
+  await vi.waitUntil(() => logged.mock.calls.some(([line]) => String(line).includes('does not read')));
   expect(await answers(member)).toBe('tap');
 
   const slow = await phone(host);
@@ -87,12 +84,12 @@ test('a page that does not read is cut off, a phone gets what it has missed', as
   const say = (n: number, noise: boolean) =>
     slow.socket.emit('sync', { cnt: { id: n ? 'msg' : 'connect', params: { n, noise } } });
   say(0, false);
-  await vi.waitUntil(() => got.length === 1, 15_000);
+  await vi.waitUntil(() => got.length === 1);
   reading(slow).pause();
   for (let n = 1; n <= 60; n++) say(n, true);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   reading(slow).resume();
-  await vi.waitUntil(() => got.length === 61, 15_000);
+  await vi.waitUntil(() => got.length === 61);
   expect(got).toEqual(Array.from({ length: 61 }, (_, n) => n));
 });
 
@@ -101,9 +98,9 @@ test('a phone that catches up is held back, in order', async () => {
   const got: unknown[] = [];
   page.socket.on('sync', ({ cnt }) => got.push(cnt.params.cnt.params));
   page.socket.emit('sync', { cnt: { id: 'connect', params: 0 } });
-  await vi.waitUntil(() => got.length === 1, 15_000);
+  await vi.waitUntil(() => got.length === 1);
   for (let n = 1; n <= 1000; n++) page.socket.emit('sync', { cnt: { id: 'msg', params: n } });
-  await vi.waitUntil(() => got.length === 1001, 15_000);
+  await vi.waitUntil(() => got.length === 1001);
   expect(got).toEqual(Array.from({ length: 1001 }, (_, n) => n));
 });
 
@@ -123,7 +120,7 @@ test('an address that has too many connections loses the oldest that nobody need
   const strangers = Array.from({ length: 200 }, () => net.connect(Number(port), 'localhost').resume());
   let lost = 0;
   for (const stranger of strangers) stranger.on('close', () => lost++);
-  await vi.waitUntil(() => lost >= 60, 15_000);
+  await vi.waitUntil(() => lost >= 60);
   expect([await answers(member), await answers(await open(small))]).toEqual(['tap', 'tap']);
   for (const stranger of strangers) stranger.destroy();
 });

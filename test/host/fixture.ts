@@ -123,7 +123,7 @@ export class Page {
   }
 
   async #take<T>(list: T[]): Promise<T> {
-    const until = Date.now() + 15_000;
+    const until = Date.now() + 60_000;
     while (!list.length) {
       if (Date.now() > until) throw new Error('Nothing came');
       await new Promise<void>((resolve) => {

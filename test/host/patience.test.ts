@@ -15,5 +15,5 @@ test('a process that hangs is ended, and the app starts again', async () => {
   page.say(start, { id: 'hang' });
   expect(await page.redirected()).toBe('/club/');
   page.close();
-  await vi.waitUntil(async () => (await fetch(`${watchful.origin}/club/?mode=rest`)).ok, 15_000);
+  await vi.waitUntil(async () => (await fetch(`${watchful.origin}/club/?mode=rest`)).ok);
 });

@@ -64,7 +64,7 @@ test('a session without a client ends after its time', async () => {
   expect(await page.next('echo')).toBe('still here');
   page.close();
   const isGone = async () => (await fetch(`${host.origin}/club/?mode=rest&sid=${ids.sid}`)).status === 410;
-  await vi.waitUntil(isGone, 15_000);
+  await vi.waitUntil(isGone);
   const late = new Page(host.origin, ids);
   expect(await late.redirected()).toBe('/club/');
   late.close();

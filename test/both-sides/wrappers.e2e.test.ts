@@ -74,11 +74,18 @@ describeInChromium('an app of widgets over libraries', () => {
       const take = mainFrame.processRequest.bind(mainFrame);
       mainFrame.processRequest = (commands) => void setTimeout(() => take(commands), 500);
     });
-    const placeOf = async (title: string): Promise<number> =>
-      (await page.locator('.fc-event:not(.fc-helper)', { hasText: title }).boundingBox())!.x;
+    /** Looked up within one turn of the page, which draws events anew. */
+    const placeOf = (title: string): Promise<{ x: number; y: number; width: number }> =>
+      page.evaluate((text) => {
+        const events = [...document.querySelectorAll('.fc-event:not(.fc-helper)')];
+        const { x, y, width } = events
+          .find(({ textContent }) => textContent!.includes(text))!
+          .getBoundingClientRect();
+        return { x, y, width };
+      }, title);
     /** To the next day, with a rest on the way. */
     const drag = async (title: string, rest: number): Promise<void> => {
-      const { x, y, width } = (await page.locator('.fc-event', { hasText: title }).boundingBox())!;
+      const { x, y, width } = await placeOf(title);
       await page.mouse.move(x + width / 2, y + 5);
       await page.mouse.down();
       await page.mouse.move(x + width, y + 5, { steps: 5 });
@@ -91,7 +98,7 @@ describeInChromium('an app of widgets over libraries', () => {
     await drag('Bosco', 0);
     const places = new Set<number>();
     for (let i = 0; i < 10; i++) {
-      places.add(await placeOf('Bosco'));
+      places.add((await placeOf('Bosco')).x);
       await page.waitForTimeout(100);
     }
     expect(places.size).toBe(1);

@@ -57,19 +57,21 @@ describeInChromium('fields', () => {
     expect([await value(), await values()]).toEqual(['53', [53]]);
   });
 
-  test('a text that is too long for the line does not stay in the field, which says so', async () => {
-    await open({ type: 'textarea', events: ['onInput'] });
-    await page.keyboard.type('Ciao');
-    await values();
-    await page.keyboard.insertText('x'.repeat(50_000)); // as when it is pasted
-    await page.keyboard.press('Tab');
-    const error = await page.evaluate(() => Client.eleMap['a']!['errorMessage']);
-    expect([await value(), await values(), error]).toEqual([
-      'Ciao',
-      [],
-      expect.stringMatching(/50000.+50004/),
-    ]);
-  });
+  test.each([
+    ['textarea', /50000.+200004/],
+    ['email', /1000.+200004/],
+  ])(
+    'a text that is too long for the line does not stay in the field (%s), which says so',
+    async (type, why) => {
+      await open({ type, events: ['onInput'] });
+      await page.keyboard.type('Ciao');
+      await values();
+      await page.keyboard.insertText('x'.repeat(200_000)); // as when it is pasted
+      await page.keyboard.press('Tab');
+      const error = await page.evaluate(() => Client.eleMap['a']!['errorMessage']);
+      expect([await value(), await values(), error]).toEqual(['Ciao', [], expect.stringMatching(why)]);
+    },
+  );
 
   test('the caret stays before the same characters', async () => {
     await open({ type: 'number', step: 0.01, value: 1.23 });

@@ -90,6 +90,8 @@ function replaceField(field: Input, type: string): void {
  * so with `maxLength`.
  */
 const longest = 50_000;
+/** The same for e-mail addresses: how long the browser looks at one grows with the square of its length. */
+const longestEmail = 1000;
 
 /** The server shows a password as a row of these; whoever goes to the field wants to type another. */
 const placeholder = /^§+$/;
@@ -225,16 +227,20 @@ export class Input extends Element {
 
   /** Takes out again what is too long for the line, and says so in the browser's own words. */
   private refuseLong(): boolean {
-    const field = this.domObj as HTMLTextAreaElement;
-    if (field.value.length <= longest || field.maxLength > 0) {
+    const field = this.domObj as HTMLInputElement;
+    const isEmail = field.type === 'email';
+    const most = isEmail ? longestEmail : longest;
+    if (field.value.length <= most || field.maxLength > 0) {
       this.typed = field.value;
       return false;
     }
+    if (isEmail) field.type = 'text'; // or the browser would look at it now
     this.checkError();
-    field.maxLength = longest;
+    field.maxLength = most;
     const { validationMessage } = field;
     field.removeAttribute('maxlength');
     field.value = this.typed ?? String(this.value ?? '');
+    if (isEmail) field.type = 'email';
     this.setError(validationMessage, true);
     return true;
   }

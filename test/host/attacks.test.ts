@@ -53,6 +53,12 @@ test('a short message that unpacks to a long one is not read', async () => {
   expect(await answers(member)).toBe('tap');
 });
 
+test('who edits a field that is full of one letter stays connected', async () => {
+  const member = await open(host);
+  for (let edits = 0; edits < 20; edits++) member.say({ id: 'onInput', content: 'x'.repeat(50_000) });
+  expect(await answers(member)).toBe('tap');
+});
+
 test('who connects again and again gets no new allowance, and taps beside it go on', async () => {
   const member = await open(narrow);
   const much = { id: 'onClick', content: randomBytes(225_000).toString('base64') };

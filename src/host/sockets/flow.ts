@@ -15,7 +15,9 @@ const muchUnsent = MB;
 const small = 4096;
 /** What a line may owe, in milliseconds: whoever is held back owes less. */
 const mostOwed = 10_000;
-/** How many times longer than on the line all messages of a connection may be. What people and programs write is seldom 10. */
+/** A field that somebody has filled with one letter tells its value with each change. */
+const fullField = 128 * 1024;
+/** How many times longer than on the line all longer messages may be. What people and programs write is seldom 10. */
 const mostUnpacked = 50;
 /** Longer, and the answers to pings would be missed. */
 const longestPause = 2000;
@@ -80,7 +82,7 @@ export class Flow {
     const { messageLimit, browserMessageLimit } = this.#settings;
     if (size > (this.speaker === 'program' ? messageLimit : browserMessageLimit))
       return 'a message that is too large';
-    this.#unpacked += size;
+    if (size > fullField) this.#unpacked += size;
     let pause = 0;
     if (size > small) {
       const { bytesRead = Infinity } = this.network ?? {};

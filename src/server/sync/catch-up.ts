@@ -97,6 +97,7 @@ export function* sendStored(sync: Sync, handler: string): Waiting<boolean> {
   const { perfLog } = sync;
   const plugin = sync.pluginOf({ class: handler });
   course.running = true;
+  course.mark.stop(); // a phone that is told so forgets which of its own changes are still to come back
   perfLog.diffLoadingStart(handler);
   let failure: unknown;
   try {

@@ -35,6 +35,11 @@ export class Inbox {
     this.#newLink.stop();
   }
 
+  /** All that has come is stored: the next outage counts as the first. */
+  caughtUp(): void {
+    this.#newLink.reset();
+  }
+
   /**
    * Ends when the message, and all that came before it, is safely in the database or reported. It fails when the database
    * takes nothing: then nothing that follows is taken either, for the order counts.
@@ -103,9 +108,7 @@ export class Inbox {
   *#attempt(next: () => Entry | undefined, isLast: boolean): Generator<unknown, Failure | undefined, any> {
     const batch = new Batch(this.#plugin, isLast);
     const error = yield* inFlow({}, batch.run(next));
-    if (error) return { error, isPassing: batch.passingFailure !== undefined };
-    this.#newLink.reset();
-    return undefined;
+    return error ? { error, isPassing: batch.passingFailure !== undefined } : undefined;
   }
 }
 

@@ -271,7 +271,12 @@ export class SyncDO extends SyncPlugin {
   /** Puts a received change into the own database; ends when that is done or reported. */
   *handleProxyVariation(message: SyncMessage): Waiting<boolean> {
     if (this.sync.serviceDisabled) return false; // the phone keeps it until it may send it
-    yield* this.processVariation(message);
+    try {
+      yield* this.processVariation(message);
+    } catch (error) {
+      if (this.sync.isServer) throw error;
+      return false; // the phone's inbox has told of it, and asks for the change again
+    }
     return true;
   }
   *processVariation(message: SyncMessage): Waiting<void> {
@@ -307,6 +312,7 @@ export class SyncDO extends SyncPlugin {
   }
   override onSynchronized(id: unknown): void {
     this.confirmed.clear();
+    this.inbox.caughtUp();
     const { requestingStoredMessages: wanted } = this;
     if (wanted === undefined || typeof id !== 'number' || id < wanted) return;
     this.requestingStoredMessages = undefined;

@@ -61,7 +61,15 @@ export class CambiaPwd extends clubScreen(tree) implements HandlersOf<typeof tre
     const [current, wanted, again] = [fldOldPwd, fldNewPwd, fldConfPwd].map(({ value }) =>
       String(value ?? ''),
     );
-    const refusal = yield* member.changePwd(current!, wanted!, again!);
+    let refusal: string;
+    try {
+      refusal = yield* member.changePwd(current!, wanted!, again!);
+    } catch (error) {
+      if (this.app.Utente) throw error;
+      // The change ends all logins, also that of a phone which lost its link before the answer.
+      yield* this.app.startLogin(member.Email, wanted!);
+      return;
+    }
     if (refusal) {
       const { wrong, short, same, differs } = passwordFaults;
       const faulty = { [wrong]: fldOldPwd, [short]: fldNewPwd, [same]: fldNewPwd, [differs]: fldConfPwd };

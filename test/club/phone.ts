@@ -15,6 +15,8 @@ interface Line {
   cloud(): Session;
   /** Commands whose first answer gets lost, and the connection with it. */
   losesAnswersTo?: RegExp;
+  /** Commands that end the connection each time. */
+  endsWith?: RegExp;
 }
 
 /** By the phone's address. */
@@ -30,7 +32,8 @@ place.openSocket = (url, _, events) => {
     send({ cnt }) {
       const { uid, cmd } = (cnt.params ?? {}) as { uid?: string; cmd?: unknown };
       const command = JSON.stringify(cmd) ?? '';
-      if (line.losesAnswersTo?.test(command) && !asked.has(command)) lost.add(uid);
+      const isFirst = !asked.has(command);
+      if (line.endsWith?.test(command) || (isFirst && line.losesAnswersTo?.test(command))) lost.add(uid);
       asked.add(command);
       pass(cnt, (copy) => cloud.sync.onProxyMessage({ type: 'sync', sid: { sidsrv: cloud.id }, cnt: copy }));
     },

@@ -36,7 +36,8 @@ publish('Test.VisitorsSession', VisitorsSession);
 class PhonesSession extends ClubSession {
   override *onStart(): Waiting<void> {
     this.offline = true;
-    plugIn(this, { cloud: () => club.open(), losesAnswersTo: /remoteSave|changePwd/ });
+    const cloud = () => club.open();
+    plugIn(this, { cloud, losesAnswersTo: /remoteSave|changePwd/, endsWith: /getNumUtenti/ });
     yield* super.onStart();
   }
 }
@@ -279,4 +280,11 @@ test('a phone that gets no answer when its visitor signs up, or changes the pass
   const log = (password: string) =>
     outcome(CVDB.Utente.loadByCredentials(club.open(), 'eva@example.org', password));
   expect([await log('segreta1'), await log('segreta2')]).toEqual([null, expect.anything()]);
+});
+
+test('a phone does not ask for ever for what ends its connection each time', async () => {
+  setSessionClass(PhonesSession);
+  const { user } = await visit();
+  await expect(outcome(CVDB.Utente.getNumUtenti(user.app))).rejects.toThrow('Connection closed');
+  expect(await outcome(CVDB.Utente.loadByKey(user.app, { Email: 'nobody@example.org' }))).toBeNull();
 });

@@ -16,6 +16,9 @@ const retryAfter = 100;
 /** A user who waits longer for the cloud is told so. */
 const patience = 1000;
 
+/** A command that has ended so many connections without an answer is what ends them, as one that is too large does. */
+const mostCuts = 5;
+
 /** From now on the session's documents live in the cloud. */
 export function connectToCloud(app: ClubSession): void {
   const link = linkOf(app);
@@ -52,14 +55,14 @@ function askThroughCuts(app: ClubSession, link: Sync): void {
   const { DO } = link;
   const ask = DO.sendCommand.bind(DO);
   DO.sendCommand = function* (command) {
-    for (;;) {
+    for (let cuts = 1; ; cuts++) {
       yield* awaitConnection(app, link);
       const connection = link.sessid;
       try {
         return yield* ask(command);
       } catch (error) {
         // Over a connection that stands the cloud only takes too long.
-        if (!(error instanceof LinkFailure) || link.sessid === connection) throw error;
+        if (!(error instanceof LinkFailure) || link.sessid === connection || cuts === mostCuts) throw error;
       }
     }
   };

@@ -103,7 +103,8 @@ export class App {
       watchEvery: times.watch,
       greeting: (): InitApp => ({
         type: 'initApp',
-        sender: design ? 'ide' : 'master',
+        sender: 'master',
+        design,
         appid: app,
         url,
         name: app,

@@ -6,4 +6,5 @@ import type { FS } from '../fs/fs.ts';
 export const processFiles = (): FS | undefined => state.fs as unknown as FS | undefined;
 
 /** True where the app is being designed: its users are no users, and its tickets are the designer's. */
-export const isInDesign = (): boolean => state.parentType === 'ide' || host.mode === 'design';
+export const isInDesign = (): boolean =>
+  state.parentType === 'ide' || Boolean(state.design) || host.mode === 'design';

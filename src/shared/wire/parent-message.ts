@@ -67,6 +67,8 @@ export interface InitApp {
   publicUrl: string;
   params?: Record<string, string>;
   workerIdx?: number;
+  /** The app runs for whoever designs or tests it, and nobody else reaches it. */
+  design?: boolean;
 }
 
 export interface TerminateOptions {

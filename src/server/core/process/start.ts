@@ -15,7 +15,7 @@ import '../ui/timer.ts';
 import { handleCreateDBResultMsg, handleInstallMsg, handleTestStartMsg, updateDbSchema } from './install.ts';
 import { failureOf, log } from './log.ts';
 import { deleteSession, everySession } from './sessions.ts';
-import { state, type ExceptionOptions } from './state.ts';
+import { state, strangersConnect, type ExceptionOptions } from './state.ts';
 
 /** The process's face to whoever owns it: one receiver a message, and the last resort for errors. */
 
@@ -84,8 +84,8 @@ export function handleMessage(message: ToApp): void {
 }
 
 function initApp(message: Extract<ToApp, { type: 'initApp' }>): void {
-  const { sender: parent, appid, url, name, online, path, publicUrl, params, workerIdx } = message;
-  Object.assign(state, { parentType: parent, id: appid, serverUrl: url, name, params: params ?? {} });
+  const { sender: parent, appid, url, name, online, path, publicUrl, params, workerIdx, design } = message;
+  Object.assign(state, { parentType: parent, design, id: appid, serverUrl: url, name, params: params ?? {} });
   const files = processServices.createFiles({ online, rootPath: path, publicUrl });
   if (files) state.fs = files;
   if (state.info && path) state.info.appName = path.split('/').at(-1)!;
@@ -160,11 +160,11 @@ export function handleException(thrown: unknown): void {
   const { message, stack = '', sid } = failureOf(error);
   log('WARN', `Caught app exception: ${message} - ${stack}`, sender);
   const all = Object.values(state.sessionMap);
-  const alone = isOffline() || state.parentType === 'ide';
-  const session = alone ? (all.length === 1 ? all[0] : undefined) : state.sessionMap[sid ?? ''];
+  const only = all.length === 1 && !strangersConnect() ? all[0] : undefined;
+  const session = state.sessionMap[sid ?? ''] ?? only;
   for (const each of all) reportToRecorder(each, error, true);
   processServices.logUncaughtException({ msg: message, stack, uncought: true });
-  if (state.parentType === 'ide' && session) {
+  if (session && (state.parentType === 'ide' || state.design)) {
     session.dttobj.addException('', error);
     session.dttobj.currRequest?.close();
   } else if (state.parentType === 'master') {

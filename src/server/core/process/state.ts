@@ -13,6 +13,8 @@ export interface ProcessState {
   sessionMap: Record<string, Session>;
   /** Who owns the process: the design environment, or the host to which strangers connect. Unset in a page. */
   parentType?: 'ide' | 'master';
+  /** The host runs the app for whoever designs or tests it. */
+  design?: boolean | undefined;
   id?: string;
   name?: string;
   serverUrl?: string;
@@ -63,4 +65,4 @@ state.sessionMap = Object.create(null) as Record<string, Session>;
 state.session = null;
 
 /** True where browsers of strangers reach the sessions, so that nothing a client says is taken on trust. */
-export const strangersConnect = (): boolean => state.parentType === 'master';
+export const strangersConnect = (): boolean => state.parentType === 'master' && !state.design;

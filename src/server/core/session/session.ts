@@ -145,7 +145,8 @@ export class Session implements CommandQueue {
     state.sessionMap[id] = this;
     this.initSession();
     this.dttobj.started = new Date();
-    this.dttobj.enableDttTrace = this.getParameter('enableDttTrace') === 'true';
+    if (state.design) this.dttobj.enabled = true;
+    else this.dttobj.enableDttTrace = this.getParameter('enableDttTrace') === 'true';
     testMode.exposeConsoleTest(this);
     self.acs = new ACS(this);
   }

@@ -58,8 +58,8 @@ export function traceLine(output: Output, kind: ItemKind, values: unknown[]): vo
   untraced(() => {
     const item = trace.addItem(tag?.objid ?? '', kind, '', line);
     if (item && kind !== ItemTypeMap.LOG) Object.assign(item, { consoleLog: true, msg: convertDeep(line) });
-    // A file that is never written must not be the only place of a line.
-    if (trace.traceEnabled && !trace.canTraceSession()) output(...line);
+    // A file that is never written must not be the only place of a line, and who designs the app reads them as they come.
+    if (trace.traceEnabled ? !trace.canTraceSession() : state.design) output(...line);
   });
 }
 

@@ -45,7 +45,6 @@ export async function startHost(settings: Settings, options: HostOptions): Promi
 
     const database = options.database ?? (await openDatabase(settings));
     release.push(() => database.stop());
-    if (settings.design) await makeTracking(database);
     const app = new App(settings, database, url, options, times);
     release.push(() => app.stop());
     await app.start();
@@ -64,8 +63,11 @@ export async function startHost(settings: Settings, options: HostOptions): Promi
   }
 }
 
-const openDatabase = ({ databaseUrl, dataDir, app }: Settings): Promise<Database> =>
-  databaseUrl ? ownServer(databaseUrl) : embeddedServer(dataDir, app);
+async function openDatabase({ databaseUrl, dataDir, app }: Settings): Promise<Database> {
+  const database = await (databaseUrl ? ownServer(databaseUrl) : embeddedServer(dataDir, app));
+  await makeTracking(database);
+  return database;
+}
 
 function checkFolder(folder: string): void {
   const probe = path.join(folder, `.writable-${process.pid}`);

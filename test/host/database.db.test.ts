@@ -2,8 +2,9 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import pg from 'pg';
-import { afterAll, expect, inject, onTestFinished, test } from 'vitest';
+import { afterAll, expect, inject, onTestFinished, test, vi } from 'vitest';
 import { embeddedServer, ownServer } from '../../src/host/database/database.ts';
+import { makeTracking } from '../../src/host/database/tracking.ts';
 
 const dataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'host-db-'));
 afterAll(() => fs.rmSync(dataDir, { recursive: true, force: true }));
@@ -48,6 +49,10 @@ test('a user who may not make databases works with one that is there', async () 
   const server = await ownServer(home.replace(/\/\/.*@/, `//${user}:x@`));
   await server.create('Trails');
   await expect(server.create('Other')).rejects.toThrow('permission denied');
+  const said = vi.spyOn(console, 'log').mockImplementation(() => {});
+  await makeTracking(server);
+  expect(said.mock.calls.join()).toMatch(/no database for feedback.*permission denied/);
+  said.mockRestore();
   await ask(home, `drop database "${user}-Trails"`);
   await ask(home, `drop role ${user}`);
 });

@@ -1,4 +1,6 @@
 import type pg from 'pg';
+import { textOf } from '../failure.ts';
+import { log } from '../log.ts';
 import { connected, create, type Database } from './database.ts';
 
 /** The database in which an app's feedback is kept. Several apps may share it, so its name is fixed. */
@@ -13,16 +15,16 @@ export const trackingTables = `
     issuetype integer, activities json, code integer, screenshot text, buildname text, votes integer default 0,
     unique (applicationjsonid, code))`;
 
-/** Makes the database for feedback, unless it is there. */
+/** Makes the database for feedback, unless it is there. A server that allows none serves the app all the same. */
 export async function makeTracking({ address, environment }: Database): Promise<void> {
   const { PGSSLMODE: mode } = environment;
   const connect = (database: string): Promise<pg.Client> =>
     connected({ connectionString: `${address}/${database}${mode ? `?sslmode=${mode}` : ''}` });
-  await create(() => connect('postgres'), name);
-  const client = await connect(name);
   try {
-    await client.query(trackingTables);
-  } finally {
-    await client.end();
+    await create(() => connect('postgres'), name);
+    const client = await connect(name);
+    await client.query(trackingTables).finally(() => client.end());
+  } catch (error) {
+    log('WARN', 'There is no database for feedback, so no tickets are taken', { error: textOf(error) });
   }
 }

@@ -14,6 +14,8 @@ export interface FeedbackResponse {
   op: string;
   res?: unknown;
   err?: unknown;
+  /** Which of the lists that were asked for it is. */
+  list?: number;
   fromApp?: boolean;
 }
 
@@ -34,10 +36,10 @@ export function feedbackRequest(frame: MainFrame): void {
 }
 
 export function feedbackCommandResponse(frame: MainFrame, response: FeedbackResponse): void {
-  const { op, res, err, fromApp } = response;
+  const { op, res, err, list, fromApp } = response;
   if (err) console.error(`Feedback query error: ${JSON.stringify(err)}`);
   if (fromApp) frame.feedbackClient?.updateAddFeedbackPopup(response);
-  else window.parent.postMessage({ type: 'feedbackResponse', op, res, err }, '*');
+  else window.parent.postMessage({ type: 'feedbackResponse', op, res, err, list }, '*');
 }
 
 const tools: Requirements = {

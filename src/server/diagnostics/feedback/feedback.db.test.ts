@@ -50,6 +50,13 @@ afterAll(async () => {
   delete state.defaultConString;
 });
 
+/** A session whose app takes feedback. */
+function openSession(): Recorded {
+  const session = recordedSession();
+  session.feedback.enabled = true;
+  return session;
+}
+
 /** Runs a command and gives the answer that the client gets. */
 async function command(session: Recorded, request: object): Promise<any> {
   const told = vi.spyOn(session, 'sendCommands');
@@ -73,7 +80,7 @@ const ticket = (source: object = {}): object => ({
 });
 
 test('tickets are added, listed, voted for and commented on', async () => {
-  const session = recordedSession();
+  const session = openSession();
   const view = session.show(Trail);
   const source = { viewId: view.id, markerObjId: view.join.id, markerObjName: '\\u0000' };
   const added = await command(session, ticket({ ...source, markerObjName: '\\u0000\0\ud83d' }));
@@ -121,7 +128,7 @@ test('tickets are added, listed, voted for and commented on', async () => {
 });
 
 test('tickets of one app that come together get numbers of their own, and one row for each format', async () => {
-  const all = Array.from({ length: 8 }, () => recordedSession());
+  const all = Array.from({ length: 8 }, () => openSession());
   for (const session of all.slice(4)) session.device['_isInsideShell'] = true;
   await Promise.all(all.map((session) => command(session, ticket())));
   const codes = await tracking("select code from issues where applicationjsonid = 'app' order by code");
@@ -133,8 +140,8 @@ test('tickets of one app that come together get numbers of their own, and one ro
 });
 
 test('pages of ten, and what is refused', async () => {
-  const session = recordedSession();
-  await Promise.all([ticket(), ticket()].map((each) => command(recordedSession(), each)));
+  const session = openSession();
+  await Promise.all([ticket(), ticket()].map((each) => command(openSession(), each)));
   const codesFrom = async (offset?: unknown): Promise<number[]> =>
     JSON.parse((await command(session, { op: 'gettickets', offset })).res).map(
       ({ code }: { code: number }) => code,
@@ -151,7 +158,7 @@ test('pages of ten, and what is refused', async () => {
 });
 
 test('what a failed statement says stays on the server', async () => {
-  const session = recordedSession();
+  const session = openSession();
   session.dttobj.enabled = true;
   const output = vi.spyOn(console, 'log').mockImplementation(() => {});
   await tracking('alter table issues rename to away');
@@ -176,7 +183,7 @@ test('an app in a page sends its commands to a feedback server', async () => {
     });
   });
   await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
-  const session = recordedSession();
+  const session = openSession();
   session.proxy = { send() {} };
   setHost({ ...host, mode: 'page' });
   const answers = [await command(session, ticket())];
@@ -191,7 +198,7 @@ test('an app in a page sends its commands to a feedback server', async () => {
   ]);
 
   // The feedback server's own session gets it as a request.
-  const { id: sid } = recordedSession();
+  const { id: sid } = openSession();
   const query = { mode: 'rest', msgType: 'feedback' };
   const body = { ...bodies[0], appinfo: { ...bodies[0].appinfo, id: 'phone' } };
   handleMessage({ type: 'appmsg', sid, request: { query, body } });
@@ -208,8 +215,16 @@ test('an app in a page sends its commands to a feedback server', async () => {
   ]);
 });
 
+test('an app that takes no feedback gives none away', async () => {
+  for (const request of [{ op: 'gettickets' }, ticket()])
+    expect(await command(recordedSession(), { ...request, list: 3 })).toMatchObject({
+      err: 'Feedback service not enabled',
+      list: 3,
+    });
+});
+
 test('a screenshot goes up before its ticket, and clients hear when feedback is there', () => {
-  const session = recordedSession();
+  const session = openSession();
   const told = vi.spyOn(session, 'sendCommands');
   const ran = vi.spyOn(session, 'feedbackCommand').mockImplementation(() => {});
   const own = (): void => {};

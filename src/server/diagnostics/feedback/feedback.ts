@@ -24,7 +24,10 @@ interface Transfer {
   error?: unknown;
 }
 
-/** Tickets about the app from its users and testers. The app switches the feature on; its commands run in any case. */
+/** Several apps may share the database, and not every build names its app. */
+const ownInfo = (): object => ({ id: state.id, appName: state.name, ...state.info });
+
+/** Tickets about the app from its users and testers. Until the app switches that on, nobody reads or leaves any. */
 export class Feedback implements Service {
   readonly app: Session;
   private isOn = false;
@@ -61,10 +64,10 @@ export class Feedback implements Service {
   /** Runs a command and answers it. */
   command(request: unknown): void {
     const command = this.prepareFeedbackData(fieldsOf(request));
-    const { op, fromApp, offline } = command;
+    const { op, fromApp, list, offline } = command;
     if (isOffline()) {
       run(this.forward(command), (answer, error) =>
-        this.tell({ op, ...(error ? { err: textOf(error) } : answer), fromApp }),
+        this.tell({ op, ...(error ? { err: textOf(error) } : answer), fromApp, list }),
       );
       return;
     }
@@ -72,7 +75,7 @@ export class Feedback implements Service {
     run(this.execFeedbackQuery(command), (res, error) => {
       const outcome = error ? { err: this.failure(error) } : { res };
       if (isRequest) this.app.sendResponse(error ? 500 : 200, { op, ...outcome });
-      else this.tell({ op, fromApp, ...outcome });
+      else this.tell({ op, fromApp, list, ...outcome });
     });
   }
 
@@ -114,10 +117,11 @@ export class Feedback implements Service {
 
   private *execFeedbackQuery(request: Fields): Waiting<unknown> {
     const { app } = this;
+    if (!this.enabled) throw new Refusal('Feedback service not enabled');
     const command = readCommand(request);
     if (!command) return 'OK';
     const format = request['offline'] ? 'MOB' : app.device.isInShell ? 'ONL' : 'SRV';
-    const result = yield* execute(command, buildOf(request['appinfo'] ?? state.info, format));
+    const result = yield* execute(command, buildOf(request['appinfo'] ?? ownInfo(), format));
     if (command.op === 'addticket') return { fid: result, idx: request['idx'] };
     return typeof result === 'string' ? result : JSON.stringify(result.map((row) => this.shown(row)));
   }

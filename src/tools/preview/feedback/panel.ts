@@ -26,11 +26,13 @@ export interface FeedbackOptions {
   ide?: boolean;
 }
 
-/** The session's answer, in the order of what it was asked. */
+/** The session's answer. Those to votes and comments come in their order. */
 export interface FeedbackAnswer {
   op: string;
   res?: any;
   err?: unknown;
+  /** The number with which a list was asked for. */
+  list?: number;
 }
 
 const chunk = 10;
@@ -57,6 +59,8 @@ export class FeedbackHandler {
   readonly #message = find<HTMLTextAreaElement>('#feedbackform-message-textarea');
   #filter: Filter = 'all';
   #offset = 0;
+  /** The number of the list that was asked for last: the pages of others come too late. */
+  #listNumber = 0;
   /** The next page takes the place of the list. */
   #clears = false;
   /** Kept over new lists. */
@@ -143,6 +147,7 @@ export class FeedbackHandler {
   }
   #askAnew(viewId?: string): void {
     this.#offset = 0;
+    this.#listNumber++;
     this.#clears = true;
     this.#ask(viewId);
   }
@@ -151,7 +156,7 @@ export class FeedbackHandler {
     const offset = this.#offset;
     this.#offset += chunk;
     const view = this.#filter === 'view' && { filter: 'view', viewId: viewId ?? this.getCurrentViewId() };
-    this.#send({ op: 'gettickets', offset, ...view });
+    this.#send({ op: 'gettickets', offset, list: this.#listNumber, ...view });
   }
   /** The screen on top: the last one within another, or the first. */
   getCurrentViewId(): string | undefined {
@@ -160,7 +165,8 @@ export class FeedbackHandler {
     return (views.findLast(({ parent }) => parent) ?? views[0])?.id as string | undefined;
   }
 
-  feedbackResponse({ op, res, err }: FeedbackAnswer): void {
+  feedbackResponse({ op, res, err, list }: FeedbackAnswer): void {
+    if (op === 'gettickets' && list !== this.#listNumber) return;
     if (op === 'gettickets' && !err) {
       if (this.#clears) this.#list.replaceChildren();
       this.#clears = false;

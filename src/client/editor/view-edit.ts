@@ -19,6 +19,8 @@ type EditorMode = 'off' | 'hints' | 'edit' | 'plan';
 
 type Listener<T, E extends globalThis.Event> = readonly [node: T, event: string, handler: (event: E) => void];
 
+const presses = ['pointerdown', 'touchstart', 'mousedown'];
+
 /** Keys whose meaning in the browser would get in the way; the letters only with Control. */
 const browserKeys = { letters: [90, 89, 83, 70, 65], others: [112, 116] };
 
@@ -62,8 +64,7 @@ export class ViewEdit {
     Object.assign(this, { editProxy: proxy, readOnly, press: undefined });
     this.mode = on ? 'edit' : 'hints';
     this.listen(this.handlers(), on);
-    for (const type of ['pointerdown', 'touchstart', 'mousedown'])
-      this.appDiv[on ? 'addEventListener' : 'removeEventListener'](type, this.takePress, true);
+    this.takePresses(presses, on);
     if (!on) {
       this.appDiv.onmousedown = (event) => {
         this.onVisualHint(event, 'mouseDown');
@@ -78,7 +79,12 @@ export class ViewEdit {
   private readonly takePress = (event: globalThis.Event): void => {
     event.stopImmediatePropagation();
     if (event.type === 'mousedown') this.appDiv.onmousedown?.(event as MouseEvent);
+    else if (event.type === 'click') document.body.onclick?.(event as PointerEvent);
   };
+  private takePresses(types: readonly string[], on: boolean): void {
+    for (const type of types)
+      this.appDiv[on ? 'addEventListener' : 'removeEventListener'](type, this.takePress, true);
+  }
 
   /** Each stands in the one place that a node has for such events. */
   private listen(handlers: Listener<EventTarget, any>[], on: boolean): void {
@@ -127,6 +133,7 @@ export class ViewEdit {
     Object.assign(this, { editProxy: proxy, readOnly });
     this.mode = on ? 'plan' : 'off';
     this.listen(this.planHandlers(), on);
+    this.takePresses([...presses, 'click'], on); // buttons keep their clicks, and tabs turn the page
     this.renameNodes(on);
   }
 

@@ -151,7 +151,7 @@ export async function enter(field: Locator, text: string): Promise<void> {
 }
 
 /** Chooses one of a field's values. */
-export async function select(page: Page, label: string, value: string): Promise<void> {
+export async function select(page: Page | Frame, label: string, value: string): Promise<void> {
   await press(page.getByLabel(label).locator('visible=true').first());
   const list = page.locator('ion-alert');
   await press(list.getByText(value, { exact: true }));
@@ -162,8 +162,11 @@ export async function select(page: Page, label: string, value: string): Promise<
 export const acceptNotice = (page: Page): Promise<void> => press(page.getByText('ACCETTO'));
 
 /** Logs in from the intro screen, accepts the notice on personal data when it comes, and waits for Home. */
-export async function logIn(page: Page, { email, password }: Login): Promise<void> {
+export async function logIn(page: Page, login: Login): Promise<void> {
   await page.addLocatorHandler(page.getByText('ACCETTO'), () => acceptNotice(page));
+  await enterLogin(page, login);
+}
+export async function enterLogin(page: Page | Frame, { email, password }: Login): Promise<void> {
   await press(page.getByText('Login', { exact: true }));
   await page.getByText('Accedi').waitFor();
   await enter(page.getByLabel('E-mail'), email);

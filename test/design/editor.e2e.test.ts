@@ -39,6 +39,10 @@ describeInChromium('the view editor in the design stand-in', () => {
     const moved = { c: 'ondrop', dragid: picture.replace('dmo_', ''), dropid: id, op: -2 };
     await expect.poll(() => messages(page)).toContainEqual(expect.objectContaining(moved));
 
+    await page.getByRole('button', { name: 'Plan' }).click();
+    await register.click();
+    await expect.poll(() => messages(page)).toContainEqual(expect.objectContaining({ c: 'selectScreen' }));
+
     await page.getByRole('button', { name: 'Run' }).click();
     await expect.poll(() => pageIdOf(login)).toBe(id);
     await login.click();

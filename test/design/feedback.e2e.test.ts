@@ -1,15 +1,7 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import os from 'node:os';
-import path from 'node:path';
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { clientWords } from '../../src/app/client-words.ts';
-import { embeddedServer } from '../../src/host/database/database.ts';
-import { makeTracking } from '../../src/host/database/tracking.ts';
-import { startHost, type Host } from '../../src/host/host.ts';
-import { readSettings } from '../../src/host/settings.ts';
-import { buildAppProcess } from '../setup/app-process.ts';
-import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+import { describeInChromium } from '../setup/chromium.ts';
+import { useTriedApp } from './host.ts';
 
 const { close, feedback } = clientWords;
 
@@ -22,40 +14,10 @@ const extension = `{
 }`;
 
 describeInChromium('feedback', () => {
-  let browser: Browser;
-  let folder: string;
-  let data: string;
-  let host: Host;
-
-  beforeAll(async () => {
-    for (const output of ['log', 'error'] as const) vi.spyOn(console, output).mockImplementation(() => {});
-    folder = await mkdtemp(path.resolve('node_modules/.feedback-')); // below the packages, which the process needs
-    data = await mkdtemp(path.join(os.tmpdir(), 'feedback-'));
-    const database = await embeddedServer(data, 'club');
-    await makeTracking(database);
-    host = await startHost(readSettings({ PORT: '0', DATA_DIR: data }, folder), {
-      script: await buildAppProcess(folder, 'test/design/feedback-app.ts'),
-      www: path.resolve('dist/www'),
-      database,
-    });
-    browser = await launchChromium();
-  });
-  afterAll(async () => {
-    await browser?.close();
-    await host?.stop();
-    for (const one of [folder, data]) await rm(one, { recursive: true, force: true });
-    vi.restoreAllMocks();
-  });
-
-  const open = async (address: string, init?: string): Promise<Page> => {
-    const page = await (await browser.newContext({ viewport: { width: 1300, height: 800 } })).newPage();
-    if (init) await page.addInitScript(init);
-    await page.goto(new URL(address, host.address).href);
-    return page;
-  };
+  const tried = useTriedApp();
 
   test('a ticket written in the app, with a picture, is there in the preview panel, and one with a marker', async () => {
-    const user = await open('', extension);
+    const user = await tried.open('', extension);
     await user.getByText('Write to us').click();
     await user.getByPlaceholder(feedback.author).fill('Anna <b>');
     await user.getByText(feedback.screenshot).click();
@@ -64,7 +26,7 @@ describeInChromium('feedback', () => {
     await user.getByRole('button', { name: close }).click();
     expect(await user.locator('.feedbackscreen').count()).toBe(0);
 
-    const tester = await open('client/preview/preview.html?device=smartphone-vertical');
+    const tester = await tried.open('client/preview/preview.html?device=smartphone-vertical');
     await tester.getByTitle('Feedback').click();
     const ticket = tester.locator('#feedbacks-list > li', { hasText: 'I like it' });
     await ticket.getByText('Anna <b>', { exact: true }).waitFor();
@@ -94,6 +56,12 @@ describeInChromium('feedback', () => {
     const texts = (): Promise<string[]> => tester.locator('#feedbacks-list > li').allInnerTexts();
     await expect.poll(async () => (await texts()).length).toBe(2);
     expect((await texts())[1]).toMatch(/▲ 1[^]*1 comment\b/);
+    await tester.evaluate(() => {
+      for (const filter of ['view', 'all'])
+        document.querySelector<HTMLElement>(`.feedback-${filter}`)!.click();
+    });
+    await tester.waitForTimeout(500); // both lists have come, and the last one shows
+    expect(await texts()).toHaveLength(2);
     await second.getByText('View', { exact: true }).click();
     await tester.locator('.simulator-marker').waitFor();
     const marker = (await tester.locator('.simulator-marker').boundingBox())!;
@@ -102,7 +70,7 @@ describeInChromium('feedback', () => {
   });
 
   test('without the extension the popup says so, and keeps what was written', async () => {
-    const user = await open('');
+    const user = await tried.open('');
     await user.getByText('Write to us').click();
     await user.getByPlaceholder(feedback.author).fill('Carla');
     await user.getByPlaceholder(feedback.description).fill('Slow');

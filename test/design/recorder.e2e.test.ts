@@ -1,20 +1,12 @@
-import type { FrameLocator, Locator, Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { press, settled, shown, useClubHost } from '../club/host.ts';
+import { enter, enterLogin, logIn, press, select, settled, shown, useClubHost } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
+import { openRecorder, replay, save } from './host.ts';
 
 describeInChromium('the recorder with the design stand-in', () => {
   const club = useClubHost({ DESIGN: 'true' });
 
-  const open = async (design: Page, button: string): Promise<{ page: Page; app: FrameLocator }> => {
-    const opened = design.context().waitForEvent('page');
-    await design.getByRole('button', { name: button }).click();
-    const page = await opened;
-    const app = page.frameLocator('#simulator-iframe');
-    await app.locator('#app-ui').waitFor({ state: 'attached' });
-    await expect.poll(() => page.frames()[1]!.evaluate('Boolean(Client.mainFrame)')).toBe(true);
-    return { page, app };
-  };
   /** While the recording is halted a veil over the app takes the press. */
   async function tag(page: Page, node: Locator): Promise<void> {
     await settled(page.frames()[1]!);
@@ -28,7 +20,7 @@ describeInChromium('the recorder with the design stand-in', () => {
   test('keeps what is done and tagged, and shows at the replay whether it is found again', async () => {
     const design = await club.visit({ viewport: { width: 1000, height: 800 }, locale: 'it-IT' });
     await design.goto(new URL('client/design.html', club.address).href);
-    const { page, app } = await open(design, 'Record a test');
+    const { page, app } = await openRecorder(design, 'Record a test');
     await page.getByText('Start recording').click();
     await press(shown(app, 'Login'));
     await app.getByText('Accedi').waitFor();
@@ -37,13 +29,10 @@ describeInChromium('the recorder with the design stand-in', () => {
     await app.locator('ion-alert').waitFor();
     await tag(page, app.locator('.alert-wrapper'));
     await expect.poll(() => app.locator('.markablearea').count()).toBe(0);
-    await page.getByTitle('Stop').click();
-    const closed = page.waitForEvent('close');
-    const click = page.getByText('Save', { exact: true }).click();
-    await Promise.all([closed, click.catch(() => {})]); // the page may be gone before the click has returned
+    await save(page);
 
-    const replay = async (mark: string): Promise<string> => {
-      const { page: shown, app: replayed } = await open(design, 'Replay it');
+    const found = async (mark: string): Promise<string> => {
+      const { page: shown, app: replayed } = await openRecorder(design, 'Replay it');
       await shown.getByText('Start test').click();
       await replayed.locator('.mark-selected:not(.error)', { hasText: 'Login' }).waitFor();
       await replayed.locator(`.alert-wrapper.mark-selected${mark}`).waitFor();
@@ -51,10 +40,42 @@ describeInChromium('the recorder with the design stand-in', () => {
       await end.waitFor();
       return end.innerText();
     };
-    expect(await replay(':not(.error)')).toBe('Test executed. 0 errors detected.');
+    expect(await found(':not(.error)')).toBe('Test executed. 0 errors detected.');
     await design.evaluate(() => {
       localStorage['recorded-test'] = localStorage['recorded-test'].replace('Credenziali', 'Parole');
     });
-    expect(await replay('.error')).toBe('Test executed. 1 error detected.');
+    expect(await found('.error')).toBe('Test executed. 1 error detected.');
+    const [failure] = await design.locator('#failures li').allInnerTexts();
+    expect(failure).toMatch(
+      /^Step \d+ of \d+, .*popup\ncontent: ".*Parole.*" expected, ".*Credenziali.*" found$/,
+    );
+  });
+
+  test('a login, a booking and a logout pass again, whoever is logged in there', async () => {
+    await logIn(await club.visit(), club.member); // and accepts the notice, which comes once
+    const design = await club.visit({ viewport: { width: 1000, height: 800 }, locale: 'it-IT' });
+    await design.goto(new URL('client/design.html', club.address).href);
+    const { page, app } = await openRecorder(design, 'Record a test');
+    await page.getByText('Start recording').click();
+    const frame = page.frames()[1]!;
+    await enterLogin(frame, club.member);
+    await press(app.locator('.bar-button-menutoggle:visible'));
+    for (const text of ['Merchandising', 'Disponibili', 'Felpa']) await press(shown(app, text));
+    await select(frame, 'Taglia', 'XL');
+    await enter(app.getByLabel('Quantità'), '2');
+    await press(shown(app, 'Prenota'));
+    await app.getByText('Operazione eseguita, grazie!').waitFor();
+    await press(shown(app, 'OK'));
+    await press(app.locator('.back-button:visible').last());
+    await press(shown(app, 'Profilo'));
+    await press(shown(app, 'LOGOUT'));
+    await press(app.locator('ion-alert button').last());
+    await shown(app, 'Login').waitFor();
+    await save(page);
+
+    expect(await replay(design)).toBe('Test executed. 0 errors detected.');
+    await logIn(await club.visit(design.context()), club.staff);
+    expect(await replay(design)).toBe('Test executed. 0 errors detected.');
+    await (await club.visit(design.context())).locator('ion-tabs').waitFor(); // the login is still there
   });
 });

@@ -2,7 +2,8 @@ import type { EditMessage, EditProxy } from '../../client/editor/messages.ts';
 import { elementId } from '../../client/runtime/page-ids.ts';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import type { AppClient, Channel } from '../host/app-frame.ts';
-import { TestRunner } from './runner.ts';
+import { recordTest } from './record.ts';
+import { Replay, type Failure } from './replay.ts';
 
 /**
  * Stands in for the design environment: it opens the app in a frame, switches the view editor's modes, selects what is
@@ -90,7 +91,7 @@ async function loadEditor(): Promise<void> {
 /** The app's way to its session. */
 let line: Channel | undefined;
 
-/** While a screen is edited, a press on a button must not do what the button is for. */
+/** While a screen is designed, a press on a button must not do what the button is for. */
 const silent: Channel = {
   send(sender, events: UiEvent[]) {
     const others = events.filter(({ obj }) => !obj);
@@ -105,17 +106,45 @@ async function change(to: string): Promise<void> {
   mode = to;
   if (mode === 'plan') Client.mainFrame.setPlanMode(true, proxy, readOnly.checked);
   else Client.mainFrame.setEditMode(mode === 'edit', proxy, readOnly.checked);
-  if (mode === 'edit' && Client.proxy !== silent) {
+  if (mode !== 'run' && Client.proxy !== silent) {
     line = Client.proxy;
     Client.setProxy(silent);
-  } else if (mode !== 'edit' && Client.proxy === silent) Client.setProxy(line!);
+  } else if (mode === 'run' && Client.proxy === silent) Client.setProxy(line!);
   for (const button of modes) button.ariaPressed = String(button.dataset['mode'] === mode);
 }
 
 for (const button of modes) button.addEventListener('click', () => void change(button.dataset['mode']!));
 readOnly.addEventListener('change', () => void change(mode));
+
+// ---- Tests ----
+
+const results = document.querySelector<HTMLElement>('#replay')!;
+const title = results.querySelector('h1')!;
+const failures = results.querySelector('ol')!;
+
+const textOf = ({ where, what, values, stack = '' }: Failure): string => {
+  const found =
+    values && `: ${JSON.stringify(values.expected)} expected, ${JSON.stringify(values.found)} found`;
+  const places = stack.split('\n').filter((line) => /^\s*at /.test(line));
+  return [where, what + (found ?? ''), ...places.slice(0, 3)].join('\n');
+};
+
+const tests: Record<string, () => unknown> = {
+  record: recordTest,
+  replay: () =>
+    new Replay({
+      begins(description) {
+        results.hidden = false;
+        title.textContent = ['Replay', description].filter(Boolean).join(': ');
+        failures.replaceChildren();
+      },
+      fails: (failure) =>
+        failures.append(Object.assign(document.createElement('li'), { textContent: textOf(failure) })),
+      ends: (errors) => title.append(` – ${errors} ${errors === 1 ? 'error' : 'errors'}`),
+    }),
+};
 for (const button of document.querySelectorAll<HTMLElement>('[data-test]'))
-  button.addEventListener('click', () => new TestRunner(button.dataset['test'] as 'r' | 'sbs'));
+  button.addEventListener('click', () => tests[button.dataset['test']!]!());
 
 // ---- What comes from outside the app's frame ----
 

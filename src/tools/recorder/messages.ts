@@ -1,5 +1,8 @@
 /** What the test runner and the app tell the recorder, by its id. */
 
+/** What the recorder's page tells whoever has opened it, each time when it has loaded. */
+export const recorderLoaded = 'recorder-loaded';
+
 /** How often one fault has come. */
 interface Counted {
   occurr: number;
@@ -8,7 +11,11 @@ interface Counted {
 /** What a replay has found at one checked element. */
 export interface TagResult {
   elId: string;
+  elName?: string;
+  elNotFound?: boolean;
   error?: boolean;
+  /** Those that are not as they were. */
+  props?: { propName: string; oldValue: unknown; newValue: unknown }[];
 }
 
 export interface EndOfTest {

@@ -1,4 +1,5 @@
 import { designSettings } from '../../web/design-settings.ts';
+import { recorderLoaded } from './messages.ts';
 import { Recorder } from './recorder.ts';
 
 document.title = designSettings.environment;
@@ -25,3 +26,4 @@ const actions: Record<string, () => void> = {
 for (const button of document.querySelectorAll<HTMLElement>('[data-action]'))
   button.addEventListener('click', actions[button.dataset['action']!]!);
 recorder.previewLoaded();
+(window.opener as Window | null)?.postMessage(recorderLoaded, location.origin);

@@ -32,9 +32,9 @@ export function exposeConsoleTest({ id }: Session): void {
   Object.assign(console, { test });
 }
 
-/** Tells the recorder, if there is one, of an error that reached no handler. */
+/** Tells the recorder, if there may be one, of an error that reached no handler: also of one before a test could begin. */
 export function reportToRecorder(session: Session, error: unknown, uncought?: true): void {
-  if (!session.testAuto) return;
+  if (!session.testAuto && !state.design) return;
   const { message: msg, stack } = failureOf(error);
   session.sendCommands([
     { id: 'sendExceptionToTestAuto', cnt: { msg, stack, ...(uncought ? { uncought } : {}) } },

@@ -10,8 +10,8 @@ export class Queue {
   }
 }
 
-/** Runs a few jobs at once. The others wait in their order for a place that gets free. */
-export class Places {
+/** Runs so many jobs at once. The others wait in their order for a lane that gets free. */
+export class Lanes {
   #free: number;
   readonly #waiting: (() => void)[] = [];
 

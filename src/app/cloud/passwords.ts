@@ -106,7 +106,11 @@ const minute = 60_000;
 export function* sendPasswordEmail({ app, Codice }: Utente): Waiting<number> {
   const member = yield* ownWork(() => CVDB.Utente.loadByKey(app!, Codice));
   if (!member) return 500;
-  for (let earlier; (earlier = letters.get(Codice)); yield* earlier.ended()) if (!earlier.running) return 200;
+  let earlier: Single | undefined;
+  while ((earlier = letters.get(Codice))) {
+    if (!earlier.running) return 200;
+    yield* earlier.ended();
+  }
   const letter = new Single();
   letters.set(Codice, letter);
   const forget = (): void => void letters.delete(Codice);

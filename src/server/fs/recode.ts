@@ -32,7 +32,7 @@ export function* recode(
   const { storage } = file.fs;
   const content = yield* settled(withOpen(storage, file, readWhole));
   const data = direction === 'decrypt' && output !== 'buffer' ? decodeText(content) : content;
-  // As a text, whatever is none would be spoilt.
+  // A text on the way would spoil pictures and PDFs.
   const form = output ?? (direction === 'decrypt' ? 'buffer' : 'base64');
   const result = yield* crypt[direction](undefined, data, key, { output: form });
   const bytes = typeof result === 'string' ? utf8(result) : asBytes(result);

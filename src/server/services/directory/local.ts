@@ -272,12 +272,11 @@ export class LocalDirectory {
     const { code, errors, name, message } = error as Error & { code?: unknown; errors?: { code?: string }[] };
     const reason = typeof code === 'string' ? code : errors?.[0]?.code;
     if (reason) return new Error(`The directory ${url} can't be reached: ${reason}`, { cause: error });
-    // Many directories refuse with a mere code. Its name says in words what it means, such as "SizeLimitExceededError".
-    const words = name
-      .replace(/Error$/, '')
-      .replace(/\B[A-Z]/g, ' $&')
-      .toLowerCase();
-    if (message.startsWith(' Code:')) (error as Error).message = `The directory ${url} refuses: ${words}`;
+    if (message.startsWith(' Code:')) {
+      // The server has sent no words. The error's name has some, such as "SizeLimitExceededError".
+      const words = name.replace(/Error$/, '').replace(/\B[A-Z]/g, ' $&');
+      (error as Error).message = `The directory ${url} refuses: ${words.toLowerCase()}`;
+    }
     return error;
   }
 }

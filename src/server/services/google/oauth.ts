@@ -95,7 +95,7 @@ export interface GoogleRequest {
   limit?: number;
 }
 
-/** Sends a request for an account. Its owner or the service may have ended the token before its time. */
+/** Sends a request for an account. A token that was ended before its time is renewed, once. */
 async function reachGoogle(
   auth: OAuthClient | undefined,
   address: string,

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { closeSync, existsSync, openSync, readSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { Places } from '../../../shared/queue.ts';
+import { Lanes } from '../../../shared/queue.ts';
 import { programEnvironment } from '../environment.ts';
 import { settings } from '../settings.ts';
 import { formatOf, tellingBytes } from './picture-format.ts';
@@ -11,7 +11,7 @@ import { formatOf, tellingBytes } from './picture-format.ts';
 const patience = 30_000;
 const largestAnswer = 200 * 2 ** 20;
 /** So many pictures at once; each takes some 8 bytes a pixel. */
-const places = new Places(2);
+const lanes = new Lanes(2);
 /** Newer systems keep the tool's own font in another place than it knows, if they have it. */
 const fonts = [
   '/usr/share/fonts/type1/urw-base35/NimbusSans-Regular.t1',
@@ -22,7 +22,7 @@ const fonts = [
 export function runTool(args: readonly unknown[], input?: Buffer): Promise<Buffer> {
   const texts = withFont(args.map(String));
   checkDrawings(texts);
-  return places.run(() => execute(texts, input));
+  return lanes.run(() => execute(texts, input));
 }
 
 /** Names a font for drawings that come without one: they may hold texts. */

@@ -1,15 +1,15 @@
 import type { Browser, Page } from 'playwright-core';
-import { Places } from '../../../shared/queue.ts';
+import { Lanes } from '../../../shared/queue.ts';
 import { programEnvironment } from '../environment.ts';
 import { findChromium } from './find-chromium.ts';
 
 /** How long a browser without work stays. */
 const idleTime = 60_000;
 /**
- * So many pages at once; each takes its share of the machine's memory. Those with scripts come from the web, and may keep their
- * places for long: texts have their own.
+ * So many pages at once; each takes its share of the machine's memory. Those with scripts come from the web and may take
+ * long: texts have lanes of their own.
  */
-const places = { web: new Places(4), texts: new Places(4) };
+const lanes = { web: new Lanes(4), texts: new Lanes(4) };
 let running: Promise<Browser> | undefined;
 let pages = 0;
 let idle: NodeJS.Timeout | undefined;
@@ -41,7 +41,7 @@ export function withPage<T>(
   work: (page: Page) => Promise<T>,
   { scripts, limit }: PageChoice = {},
 ): Promise<T> {
-  return places[scripts ? 'web' : 'texts'].run(() =>
+  return lanes[scripts ? 'web' : 'texts'].run(() =>
     withBrowser(async (browser) => {
       const context = await browser.newContext({
         javaScriptEnabled: Boolean(scripts),

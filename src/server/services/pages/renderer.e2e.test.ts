@@ -70,19 +70,21 @@ describeInChromium('the renderer', () => {
   });
 
   test('gives up an address that never answers', async () => {
-    patience.ms = 6000;
-    const printing = outcome(pages.app.device.pdf.fromURL(`${origin}/silent`)).catch(String);
-    expect(await read(`${origin}/silent`, 0)).toEqual([empty, 'fail']);
-    expect(await printing).toContain('timeout');
-    patience.ms = 30_000;
+    patience.ms = 3000;
+    try {
+      const printing = outcome(pages.app.device.pdf.fromURL(`${origin}/silent`)).catch(String);
+      expect(await read(`${origin}/silent`, 0)).toEqual([empty, 'fail']);
+      expect(await printing).toContain('timeout');
+    } finally {
+      patience.ms = 30_000;
+    }
   });
 
-  test('prints texts while pages of the web keep their places', async () => {
+  test('prints texts while pages of the web take long', async () => {
     let leave = (): void => {};
     const stay = new Promise<void>((done) => (leave = done));
     const web = Array.from({ length: 4 }, () => withPage(() => stay, { scripts: true }));
-    await outcome(pages.render('<p>Ciao', files.file('meanwhile.pdf')));
-    leave();
+    await outcome(pages.render('<p>Ciao', files.file('meanwhile.pdf'))).finally(leave);
     await Promise.all(web);
   });
 

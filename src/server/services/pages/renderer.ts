@@ -14,6 +14,9 @@ import { needPlace } from '../places.ts';
 import { isWebAddress, patience, showText } from './access.ts';
 import { withBrowser, withPage } from './chromium.ts';
 
+/** How long the work with a page may take in all, besides the time that its scripts get. */
+const workTime = 2 * patience;
+
 /** How opening an address went. */
 export type OpenStatus = 'success' | 'fail';
 
@@ -90,7 +93,7 @@ export class PhantomJS {
       if (argument instanceof File || html.includes('<')) {
         const files = this.app.fs as unknown as NodeDriver;
         const show = (page: Page): Promise<void> => showText(page, files, html, undefined);
-        await withPage((page) => show(page).then(() => write(page)), { limit: 2 * patience });
+        await withPage((page) => show(page).then(() => write(page)), { limit: workTime });
         return [outputFile];
       }
       return withWebPage(delay, async (page) => {
@@ -127,7 +130,7 @@ function withDefaults({ fileType, quality, delay, layout }: RenderOptions): type
 const textOf = (file: File): Promise<string> => file.fs.perform('readAll', file) as Promise<string>;
 
 const withWebPage = <T>(delay: number, work: (page: Page) => Promise<T>): Promise<T> =>
-  withPage(work, { scripts: true, limit: 2 * patience + delay * 1000 });
+  withPage(work, { scripts: true, limit: workTime + delay * 1000 });
 
 /** Opens an address. What came in time is the page; it is empty when nothing came. */
 async function open(page: Page, url: string, delay: number): Promise<[Page, OpenStatus]> {

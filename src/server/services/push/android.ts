@@ -3,7 +3,7 @@ import fs from 'node:fs/promises';
 import { failureText } from '../failure-text.ts';
 import { ask } from '../rest.ts';
 import { settings } from '../settings.ts';
-import { places } from './places.ts';
+import { lanes } from './lanes.ts';
 
 /** Pushes to Android phones, through the service's present interface: one request a phone. */
 
@@ -42,7 +42,7 @@ export async function pushToAndroid(
   const account = await readAccount(accountFile);
   const access = await tokenFor(account);
   const results = await Promise.all(
-    phones.map((token) => places.run(() => pushToOne(account, access, { token, data }))),
+    phones.map((token) => lanes.run(() => pushToOne(account, access, { token, data }))),
   );
   const failure = results.filter((result) => 'error' in result).length;
   return { success: results.length - failure, failure, results };

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import fs from 'node:fs/promises';
 import http2, { type ClientHttp2Session } from 'node:http2';
 import { settings } from '../settings.ts';
-import { places } from './places.ts';
+import { lanes } from './lanes.ts';
 
 /** Pushes to iPhones and iPads, over one connection for each certificate. */
 
@@ -45,7 +45,7 @@ export async function pushToIos(
 ): Promise<IosRefusal[]> {
   const body = JSON.stringify(notification);
   const push = async (device: string) => pushToOne(await lineFor(access), device, body);
-  const answers = await Promise.all(devices.map((device) => places.run(() => push(device))));
+  const answers = await Promise.all(devices.map((device) => lanes.run(() => push(device))));
   return answers.filter((answer) => answer !== undefined);
 }
 

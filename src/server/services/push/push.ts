@@ -9,7 +9,7 @@ import { settings } from '../settings.ts';
 import { pushToAndroid } from './android.ts';
 import { androidData, iosNotification } from './forms.ts';
 import { pushToIos } from './ios.ts';
-import { places } from './places.ts';
+import { lanes } from './lanes.ts';
 
 /** Where the iOS certificate and its key lie when nobody names them. */
 const usual = { certificate: './cert/apn-prod.pem', key: './cert/apn-key.pem' };
@@ -104,7 +104,7 @@ async function toBrowsers(message: PushMessage, targets: WebPushTarget[]): Promi
   const sending = targets.map(async ({ token, keys: { mailTo: subject, publicKey, privateKey } }) => {
     try {
       const vapidDetails = { subject, publicKey, privateKey };
-      await places.run(() => sendNotification(token, text, { vapidDetails, TTL, timeout: patience }));
+      await lanes.run(() => sendNotification(token, text, { vapidDetails, TTL, timeout: patience }));
     } catch (error) {
       const { statusCode, body } = error as Partial<WebPushError>;
       warn(statusCode ? `status ${statusCode}` : failureText(error), new URL(token.endpoint).host);

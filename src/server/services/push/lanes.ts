@@ -1,4 +1,4 @@
-import { Places } from '../../../shared/queue.ts';
+import { Lanes } from '../../../shared/queue.ts';
 
 /** So many requests to push services run at once: news goes to all members in the same moment. */
-export const places = new Places(20);
+export const lanes = new Lanes(20);

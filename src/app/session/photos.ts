@@ -141,7 +141,8 @@ function take(
   const upload = { url: `${serverUrl}/${appName}`, cmd: `CMD=photo&fn=${fileName}` };
   app.device.camera.getPicture({
     ...{ quality: 60, correctOrientation: true, allowEdit: true, ...options },
-    ...(app.runsLocally() ? { upload } : browserTexts),
+    ...browserTexts,
+    ...(app.runsLocally() && { upload }),
   });
 }
 

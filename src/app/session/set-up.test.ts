@@ -141,6 +141,14 @@ test('a phone tells the cloud whose picture will come, since the upload has no l
   expect(announce.mock.calls).toEqual([[app, app.Avatar]]);
 });
 
+test("a browser's box for pictures speaks Italian, also where the page holds both sides", async () => {
+  app.offline = true;
+  const commands = await takePhoto('M', 2, { Foto: '' });
+  expect(commands.find(({ id }) => id === 'getPicture')?.cnt).toMatchObject({
+    options: { cancelBtnLabel: 'Annulla', upload: { cmd: `CMD=photo&fn=${app.Avatar}` } },
+  });
+});
+
 test('a form that was left does not get its picture any more', async () => {
   const bike = { Foto: '' };
   app.main.push('Test.Listener');

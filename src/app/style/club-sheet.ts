@@ -214,7 +214,7 @@ ion-tabbar .tab-button .tab-button-text {
   font-size: min(1.15rem, 3.1vw);
 }
 ion-tabbar .has-icon .tab-badge {
-  right: calc(50% - 22px);
+  right: max(0px, calc(50% - 22px)); /* the last tab may be narrow */
 }
 
 /* Where letters are so large that few fit into a line, those of the bars grow less. */

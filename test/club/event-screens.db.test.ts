@@ -72,7 +72,7 @@ test('staff announce an event, change it and make another one of it; a member jo
     [form.fldTitolo, 'Giro del lago'],
     [form.fldDescrizione, 'Con la fontana'],
     [form.fldPosti, 5],
-    [form.fldOraRitrovo, '2099-05-11T09:00:00+02:00'],
+    [form.fldOraRitrovo, '2026-01-02T09:00:00+01:00'],
   ] as const) {
     await user.type(field, value);
   }
@@ -88,6 +88,8 @@ test('staff announce an event, change it and make another one of it; a member jo
   await user.top('Home');
   const [first] = await events();
   expect(first).toMatchObject({ Titolo: 'Giro del lago', Stato: 'I', PostiDisponibili: 5 });
+  // The archive sorts the events of a day by it.
+  expect(app.locale.moment(first!.OraRitrovo).format('YYYY-MM-DD HH:mm')).toBe('2099-05-11 09:00');
   expect(await memosAbout(club, first!.Codice)).toBe('E');
 
   let detail = await detailOf(first!.Codice);

@@ -111,9 +111,17 @@ export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeo
   }
   *salva(): Waiting<void> {
     if (!(yield* this.verificaCampi())) return;
+    this.dateHour();
     if (!(yield* this.event.save())) yield* saveFailed(this.app, this.event);
     else if (this.bDuplica) this.pop('Home');
     else this.pop();
+  }
+  /** People choose an hour on whatever day it is. With the event's own, the database can sort the events of a day by it. */
+  private dateHour(): void {
+    const { app, event } = this;
+    const [day, chosen] = [event.DaData, event.OraRitrovo].map((date) => app.locale.moment(date));
+    const hour = day!.set({ hour: chosen!.hour(), minute: chosen!.minute(), second: 0, millisecond: 0 });
+    if (!hour.isSame(chosen)) event.OraRitrovo = hour.toDate();
   }
   /** The new event begins without a day and without participants. What was typed before goes with it. */
   *duplica(): Waiting<void> {

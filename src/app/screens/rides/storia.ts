@@ -47,7 +47,6 @@ export class Storia extends clubScreen(tree) implements HandlersOf<typeof tree> 
     dmStoria.clearFilters();
     dmStoria.addFilter('AData', `<${yesterday}`);
     dmStoria.addFilter('Stato', `#${vltStatoEventi.Annullato}`);
-    // The database sorts what comes in pages, and knows only columns: the hour counts with the day on which it was chosen.
     dmStoria.orderBy = 'DaData desc, OraRitrovo desc, Codice desc';
     yield* dmStoria.reload();
     this.NessunEvento.visible = !dmStoria.length;

@@ -154,7 +154,7 @@ test('nor can they fill the log, which says how much is missing', async () => {
   const before = refusals().length;
   await Promise.all(Array.from({ length: 200 }, refuse));
   expect(refusals().length - before).toBeLessThan(70);
-  await vi.waitUntil(async () => (await refuse(), String(refusals().at(-1)).includes('omitted')), 5000);
+  await vi.waitUntil(async () => (await refuse(), String(refusals().at(-1)).includes('omitted')));
 });
 
 test('uploads that strangers do not end keep nobody from sending one', async () => {

@@ -87,6 +87,37 @@ test('a change whose answer was lost is known again, even if the first look for 
   expect([refused, (await at(world.cloud, team))!.Points]).toEqual([[], 2]);
 });
 
+test('a change that altered nothing is not done behind a newer one when its answer was lost', async () => {
+  const phone = await world.phone('same');
+  const team = create(Team, phone.session, { Name: 'Same', Points: 0 });
+  await save(team);
+  await inStep(phone);
+  const score = async (session: Phone['session'], points: number): Promise<void> => {
+    const here = (await at(session, team))!;
+    here.Points = points;
+    await save(here);
+  };
+  phone.leave();
+  await score(phone.session, 1);
+  await score(world.cloud, 1);
+  let isLost = false;
+  wire.pass = ({ id }) => {
+    if (id === 'ack') {
+      isLost = true;
+      phone.leave();
+    }
+    return undefined;
+  };
+  phone.comeBack();
+  await expect.poll(() => isLost).toBe(true);
+  wire.pass = () => undefined;
+  await score(world.cloud, 2);
+  phone.comeBack();
+  await expect.poll(async () => (await at(phone.session, team))!.Points).toBe(2);
+  await inStep(phone);
+  expect((await at(world.cloud, team))!.Points).toBe(2);
+});
+
 test('a change that waits in vain for a lock is no refused one', async () => {
   const phone = await world.phone('locked');
   await inStep(phone);

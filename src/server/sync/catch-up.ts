@@ -222,10 +222,13 @@ export function* confirmed(sync: Sync, uid: string): Waiting<void> {
     const message = course.unconfirmed.get(uid);
     if (!message) continue;
     course.unconfirmed.delete(uid);
-    sync.pluginOf(message)?.onConfirmed(message);
+    course.goOn?.();
+    const plugin = sync.pluginOf(message);
+    plugin?.onConfirmed(message);
+    // What the cloud has made of it may have come just before. A phone that ends before it has dealt with that asks again.
+    yield* plugin?.settled() ?? [];
     yield* storeOf(sync, handler).syncDeleteMessages(handler, { uid });
     sync.perfLog.diffMessage(handler, 'Acknowledged');
-    course.goOn?.();
     return;
   }
 }

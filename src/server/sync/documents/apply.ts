@@ -65,6 +65,7 @@ export class Batch {
 
   *#take(message: SyncMessage): Waiting<void> {
     const plugin = this.#plugin;
+    const { sync } = plugin;
     const start = Date.now();
     let failed: { error?: unknown; doc?: Document } | undefined;
     let variation: Variation | undefined;
@@ -77,17 +78,42 @@ export class Batch {
       if (!variation || error instanceof Refusal) failed = { error };
       else throw error; // the database has failed, and may take nothing more in this transaction
     }
-    if (!failed) return plugin.perfLog.variation(start);
+    if (!failed) {
+      plugin.perfLog.variation(start);
+      if (sync.isServer) yield* this.#leaveTrace(message, variation!);
+      return;
+    }
     const { passingFailure } = this;
     if (passingFailure) throw passingFailure;
     if (!this.#isLast) throw new Error('A change was refused');
     plugin.perfLog.variation(failed.doc ?? failed.error);
-    const { sync } = plugin;
     const correction = sync.isServer && variation ? yield* this.#correction(message, variation) : undefined;
     this.#told.push(() => {
       plugin.fireOnError(failed);
       if (correction) sync.sendToProxy('msg', correction);
     });
+  }
+
+  /**
+   * A change that has altered nothing here is nobody's news. But if its answer is lost, the phone sends it again, and it would be
+   * done behind newer ones. So its message is kept, without values; and the phone gets the document, since a rule may have
+   * taken its values back.
+   */
+  *#leaveTrace(message: SyncMessage, variation: Variation): Waiting<void> {
+    const { sync, id } = this.#plugin;
+    const store = this.#messageStore;
+    if (!store || (yield* load(store, id, { uid: message.uid! })).length) return;
+    const body: Variation = { dna: variation.dna, stt: 'U', cnt: {} };
+    if (!(yield* store.syncStoreMessage(id, { ...message, topics: [], body })))
+      throw new Error('The change could not be recorded');
+    const correction = yield* this.#correction(message, variation);
+    if (correction) this.#told.push(() => sync.sendToProxy('msg', correction));
+  }
+
+  /** Messages are kept in the batch's transaction, if they are in the same database. */
+  get #messageStore(): Database | undefined {
+    const { dataStore } = this.#plugin;
+    return dataStore && (this.#stores.get(dataStore.schema.name!) ?? dataStore);
   }
 
   /** The document as it is here, or a new one with its key. */
@@ -126,9 +152,9 @@ export class Batch {
    * later: a phone's own changes come back to it, too, since the cloud orders them all.
    */
   *#changedSince({ uid }: SyncMessage, dna: string): Generator<unknown, Variation[], any> {
-    const { sync, id, dataStore, confirmed } = this.#plugin;
-    if (!sync.isClientProxy() || !dataStore) return [];
-    const store = this.#stores.get(dataStore.schema.name!) ?? dataStore;
+    const { sync, id, confirmed } = this.#plugin;
+    const store = this.#messageStore;
+    if (!sync.isClientProxy() || !store) return [];
     this.#kept ??= yield* load(store, id, { fromId: 2 });
     const returned = this.#kept.find((one) => one.uid === uid);
     if (returned) {
@@ -148,6 +174,7 @@ export class Batch {
     const since = yield* this.#changedSince(message, dna);
     const opposite = stt === 'D' ? 'I' : 'D';
     if (doc.loaded === (opposite === 'I') && since.some((change) => change.stt === opposite)) return true;
+    if (stt !== 'D' && !Object.keys(cnt).length) return true; // nothing in it is for this phone
     const newer = new Set(doc.loaded ? since.flatMap(({ cnt: own }) => standing(doc, own)) : []);
     const plugin = this.#plugin;
     const { app } = plugin;
@@ -185,7 +212,7 @@ export class Batch {
     return yield* isPhone ? doc.save({ ...options, remote: false }) : phoneGate.save(doc, options);
   }
 
-  /** The phone has saved what was refused here: it gets the document as it is, if it may have it. */
+  /** The phone has saved what does not hold here: it gets the document as it is, if it may have it. */
   *#correction({ uid }: SyncMessage, { dna }: Variation): Generator<unknown, SyncMessage | undefined, any> {
     const { sync, id } = this.#plugin;
     try {

@@ -1,9 +1,8 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { publish } from '../../src/server/core/namespace.ts';
-import { state } from '../../src/server/core/process/state.ts';
-import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
+import { startWith } from './start.ts';
 
 /** A small app for tests that run the server side beside the client, and behind a socket. */
 
@@ -45,14 +44,4 @@ class Greeting extends screen(tree) implements HandlersOf<typeof tree> {
   }
 }
 publish('Test.Greeting', Greeting);
-
-class TestSession extends Session {
-  override onStart(): void {
-    this.show(Greeting);
-  }
-  override defineStyle(): void {
-    this.device.sendViewport();
-  }
-}
-setSessionClass(TestSession);
-state.info = { id: 'test' };
+startWith(Greeting);

@@ -1,26 +1,15 @@
-import type { Server } from 'node:http';
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium } from '../setup/chromium.ts';
-import { startSite } from './site.ts';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { describeInChromium } from '../setup/chromium.ts';
+import { useApp } from './use-app.ts';
 
 describeInChromium('files in a page with both sides', () => {
-  let site: Server;
-  let browser: Browser;
+  const app = useApp('files', 'Desk');
   let page: Page;
   const posted: string[] = [];
-
-  beforeAll(async () => {
-    const started = await startSite('files', 'Desk');
-    site = started.site;
-    browser = await launchChromium();
-    page = await browser.newPage();
+  beforeAll(() => {
+    ({ page } = app);
     page.on('request', (request) => request.method() === 'POST' && posted.push(request.url()));
-    await page.goto(`${started.origin}/www/offline.html`);
-  });
-  afterAll(async () => {
-    await browser?.close();
-    site?.close();
   });
 
   const said = (text: string | RegExp): Promise<void> =>

@@ -1,12 +1,11 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { wrapperRequirements } from '../../src/shared/widgets/wrappers/requirements.ts';
 import { publish } from '../../src/server/core/namespace.ts';
-import { state } from '../../src/server/core/process/state.ts';
-import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
 import type { File } from '../../src/server/fs/file.ts';
 import type { FS } from '../../src/server/fs/fs.ts';
+import { startWith } from './start.ts';
 
 /** An app that takes files. */
 
@@ -50,14 +49,4 @@ class Desk extends screen(tree) implements HandlersOf<typeof tree> {
   }
 }
 publish('Test.Desk', Desk);
-
-class DeskSession extends Session {
-  override onStart(): void {
-    this.show(Desk);
-  }
-  override defineStyle(): void {
-    this.device.sendViewport();
-  }
-}
-setSessionClass(DeskSession);
-state.info = { id: 'test' };
+startWith(Desk);

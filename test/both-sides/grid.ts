@@ -1,11 +1,10 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { bsRequirements } from '../../src/shared/widgets/bs/requirements.ts';
 import { publish } from '../../src/server/core/namespace.ts';
-import { state } from '../../src/server/core/process/state.ts';
-import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
 import { ride, writeRide } from './departure.ts';
+import { startWith } from './start.ts';
 
 /** An app made of the widgets of the grid family. */
 
@@ -177,14 +176,4 @@ class Ride extends screen(tree) implements HandlersOf<typeof tree> {
   }
 }
 publish('Test.Ride', Ride);
-
-class RideSession extends Session {
-  override onStart(): void {
-    this.show(Ride);
-  }
-  override defineStyle(): void {
-    this.device.sendViewport();
-  }
-}
-setSessionClass(RideSession);
-state.info = { id: 'test' };
+startWith(Ride);

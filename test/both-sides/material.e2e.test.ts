@@ -1,28 +1,13 @@
-import type { Server } from 'node:http';
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium } from '../setup/chromium.ts';
-import { startSite } from './site.ts';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { describeInChromium } from '../setup/chromium.ts';
+import { useApp } from './use-app.ts';
 
 describeInChromium('an app of the material family', () => {
-  let site: Server;
-  let browser: Browser;
+  const view = { timezoneId: 'Europe/Rome', viewport: { width: 500, height: 700 } };
+  const app = useApp('material', 'Settings', view);
   let page: Page;
-  const faults: string[] = [];
-
-  beforeAll(async () => {
-    const started = await startSite('material', 'Settings');
-    site = started.site;
-    browser = await launchChromium();
-    page = await browser.newPage({ timezoneId: 'Europe/Rome', viewport: { width: 500, height: 700 } });
-    page.on('pageerror', ({ message }) => void faults.push(message));
-    page.on('console', (line) => line.type() === 'error' && void faults.push(line.text()));
-    await page.goto(`${started.origin}/www/offline.html`);
-  });
-  afterAll(async () => {
-    await browser?.close();
-    site?.close();
-  });
+  beforeAll(() => void ({ page } = app));
 
   const press = (text: string): Promise<void> => page.getByText(text, { exact: true }).click();
   const said = (text: string): Promise<void> => page.getByText(text, { exact: true }).waitFor();
@@ -52,6 +37,6 @@ describeInChromium('an app of the material family', () => {
   test('leaves nothing in the page', async () => {
     await press('Leave');
     await page.waitForFunction(() => !document.querySelector('#app-ui')!.childNodes.length);
-    expect(faults).toEqual([]);
+    expect(app.faults).toEqual([]);
   });
 });

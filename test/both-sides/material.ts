@@ -1,11 +1,10 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { mdRequirements } from '../../src/shared/widgets/md/requirements.ts';
 import { publish } from '../../src/server/core/namespace.ts';
-import { state } from '../../src/server/core/process/state.ts';
-import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
 import { ride, writeRide } from './departure.ts';
+import { startWith } from './start.ts';
 
 /** An app made of the widgets of the material family. */
 
@@ -59,14 +58,4 @@ class Settings extends screen(tree) implements HandlersOf<typeof tree> {
   }
 }
 publish('Test.Settings', Settings);
-
-class SettingsSession extends Session {
-  override onStart(): void {
-    this.show(Settings);
-  }
-  override defineStyle(): void {
-    this.device.sendViewport();
-  }
-}
-setSessionClass(SettingsSession);
-state.info = { id: 'test' };
+startWith(Settings);

@@ -1,27 +1,14 @@
-import type { Server } from 'node:http';
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { describeInChromium } from '../setup/chromium.ts';
 import { takesPresses } from '../setup/ion-browser.ts';
 import type {} from '../setup/client-page.ts';
-import { startSite } from './site.ts';
+import { useApp } from './use-app.ts';
 
 describeInChromium('an app of widgets over libraries', () => {
-  let site: Server;
-  let browser: Browser;
+  const app = useApp('wrappers', 'Desk', { viewport: { width: 800, height: 1200 }, hasTouch: true });
   let page: Page;
-
-  beforeAll(async () => {
-    const started = await startSite('wrappers', 'Desk');
-    site = started.site;
-    browser = await launchChromium();
-    page = await browser.newPage({ viewport: { width: 800, height: 1200 }, hasTouch: true });
-    await page.goto(`${started.origin}/www/offline.html`);
-  });
-  afterAll(async () => {
-    await browser?.close();
-    site?.close();
-  });
+  beforeAll(() => void ({ page } = app));
 
   const said = (text: string): Promise<void> => page.getByText(text, { exact: true }).waitFor();
   const press = async (text: string): Promise<void> => {

@@ -1,11 +1,10 @@
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { wrapperRequirements } from '../../src/shared/widgets/wrappers/requirements.ts';
 import { publish } from '../../src/server/core/namespace.ts';
-import { state } from '../../src/server/core/process/state.ts';
-import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition, HandlersOf } from '../../src/server/core/ui/definition.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
 import '../../src/server/datamap/register.ts';
+import { startWith } from './start.ts';
 
 /** An app made of widgets over outside libraries. */
 
@@ -81,14 +80,4 @@ class Desk extends screen(tree) implements HandlersOf<typeof tree> {
   }
 }
 publish('Test.Desk', Desk);
-
-class DeskSession extends Session {
-  override onStart(): void {
-    this.show(Desk);
-  }
-  override defineStyle(): void {
-    this.device.sendViewport();
-  }
-}
-setSessionClass(DeskSession);
-state.info = { id: 'test' };
+startWith(Desk);

@@ -1,0 +1,17 @@
+import { state } from '../../src/server/core/process/state.ts';
+import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
+
+/** A test's app is one screen. */
+export function startWith(screen: Parameters<Session['show']>[0]): void {
+  setSessionClass(
+    class extends Session {
+      override onStart(): void {
+        this.show(screen);
+      }
+      override defineStyle(): void {
+        this.device.sendViewport();
+      }
+    },
+  );
+  state.info = { id: 'test' };
+}

@@ -74,15 +74,12 @@ export class Batch {
       plugin.log(`process variation of document ${variation.dna}`, message);
       const doc = yield* this.#open(variation.dna);
       if (!(yield* this.#apply(doc, message, variation))) failed = { doc };
+      else if (sync.isServer) yield* this.#leaveTrace(doc, message, variation);
     } catch (error) {
       if (!variation || error instanceof Refusal) failed = { error };
       else throw error; // the database has failed, and may take nothing more in this transaction
     }
-    if (!failed) {
-      plugin.perfLog.variation(start);
-      if (sync.isServer) yield* this.#leaveTrace(message, variation!);
-      return;
-    }
+    if (!failed) return plugin.perfLog.variation(start);
     const { passingFailure } = this;
     if (passingFailure) throw passingFailure;
     if (!this.#isLast) throw new Error('A change was refused');
@@ -99,21 +96,17 @@ export class Batch {
    * done behind newer ones. So its message is kept, without values; and the phone gets the document, since a rule may have
    * taken its values back.
    */
-  *#leaveTrace(message: SyncMessage, variation: Variation): Waiting<void> {
-    const { sync, id } = this.#plugin;
-    const store = this.#messageStore;
-    if (!store || (yield* load(store, id, { uid: message.uid! })).length) return;
+  *#leaveTrace(doc: Document, message: SyncMessage, variation: Variation): Waiting<void> {
+    const { sync, id, dataStore } = this.#plugin;
+    const { uid } = message;
+    const store = doc.dataStore!;
+    if (store.schema.name !== dataStore?.schema.name) return; // in another database, its message follows the commit
+    if (!uid || (yield* load(store, id, { uid })).length) return;
     const body: Variation = { dna: variation.dna, stt: 'U', cnt: {} };
     if (!(yield* store.syncStoreMessage(id, { ...message, topics: [], body })))
       throw new Error('The change could not be recorded');
     const correction = yield* this.#correction(message, variation);
     if (correction) this.#told.push(() => sync.sendToProxy('msg', correction));
-  }
-
-  /** Messages are kept in the batch's transaction, if they are in the same database. */
-  get #messageStore(): Database | undefined {
-    const { dataStore } = this.#plugin;
-    return dataStore && (this.#stores.get(dataStore.schema.name!) ?? dataStore);
   }
 
   /** The document as it is here, or a new one with its key. */
@@ -152,9 +145,9 @@ export class Batch {
    * later: a phone's own changes come back to it, too, since the cloud orders them all.
    */
   *#changedSince({ uid }: SyncMessage, dna: string): Generator<unknown, Variation[], any> {
-    const { sync, id, confirmed } = this.#plugin;
-    const store = this.#messageStore;
-    if (!sync.isClientProxy() || !store) return [];
+    const { sync, id, dataStore, confirmed } = this.#plugin;
+    if (!sync.isClientProxy() || !dataStore) return [];
+    const store = this.#stores.get(dataStore.schema.name!) ?? dataStore;
     this.#kept ??= yield* load(store, id, { fromId: 2 });
     const returned = this.#kept.find((one) => one.uid === uid);
     if (returned) {

@@ -47,7 +47,7 @@ function countersOf({ id, device }: Session, what: Limited, member?: string): [k
   return counters;
 }
 
-export const isTooMuch = (app: Session, what: Limited, member?: string): boolean =>
+const isTooMuch = (app: Session, what: Limited, member?: string): boolean =>
   countersOf(app, what, member).some(([key, most]) => (counts.get(key)?.tries ?? 0) >= most);
 
 /** Gives what takes the count back. */

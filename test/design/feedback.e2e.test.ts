@@ -44,8 +44,9 @@ describeInChromium('feedback', () => {
     await tester.getByPlaceholder('Your feedback').fill('Too small');
     await tester.getByText('Place a marker').click();
     const button = tester.frameLocator('#simulator-iframe').getByText('Write to us');
-    const { x, y } = (await button.boundingBox())!;
-    await tester.mouse.click(x + 10, y + 10);
+    const layer = tester.locator('#simulator-cloak');
+    const [at, from] = [(await button.boundingBox())!, (await layer.boundingBox())!];
+    await layer.click({ position: { x: at.x - from.x + 10, y: at.y - from.y + 10 } });
     await tester.getByText('Marker placed').waitFor();
     await tester.locator('#add-feedback-btn').click();
     const second = tester.locator('#feedbacks-list > li').first();

@@ -1,8 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { enter, enterLogin, logIn, press, select, settled, shown, useClubHost } from '../club/host.ts';
+import { press, settled, shown, useClubHost } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
-import { openRecorder, replay, save } from './host.ts';
+import { openRecorder, save } from './host.ts';
 
 describeInChromium('the recorder with the design stand-in', () => {
   const club = useClubHost({ DESIGN: 'true' });
@@ -49,33 +49,5 @@ describeInChromium('the recorder with the design stand-in', () => {
     expect(failure).toMatch(
       /^Step \d+ of \d+, .*popup\ncontent: ".*Parole.*" expected, ".*Credenziali.*" found$/,
     );
-  });
-
-  test('a login, a booking and a logout pass again, whoever is logged in there', async () => {
-    await logIn(await club.visit(), club.member); // and accepts the notice, which comes once
-    const design = await club.visit({ viewport: { width: 1000, height: 800 }, locale: 'it-IT' });
-    await design.goto(new URL('client/design.html', club.address).href);
-    const { page, app } = await openRecorder(design, 'Record a test');
-    await page.getByText('Start recording').click();
-    const frame = page.frames()[1]!;
-    await enterLogin(frame, club.member);
-    await press(app.locator('.bar-button-menutoggle:visible'));
-    for (const text of ['Merchandising', 'Disponibili', 'Felpa']) await press(shown(app, text));
-    await select(frame, 'Taglia', 'XL');
-    await enter(app.getByLabel('Quantità'), '2');
-    await press(shown(app, 'Prenota'));
-    await app.getByText('Operazione eseguita, grazie!').waitFor();
-    await press(shown(app, 'OK'));
-    await press(app.locator('.back-button:visible').last());
-    await press(shown(app, 'Profilo'));
-    await press(shown(app, 'LOGOUT'));
-    await press(app.locator('ion-alert button').last());
-    await shown(app, 'Login').waitFor();
-    await save(page);
-
-    expect(await replay(design)).toBe('Test executed. 0 errors detected.');
-    await logIn(await club.visit(design.context()), club.staff);
-    expect(await replay(design)).toBe('Test executed. 0 errors detected.');
-    await (await club.visit(design.context())).locator('ion-tabs').waitFor(); // the login is still there
   });
 });

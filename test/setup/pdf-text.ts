@@ -22,7 +22,7 @@ export function textOfPdf(file: Buffer): string {
       for (const code of codes?.match(/.{4}/g) ?? []) text += font?.get(parseInt(code, 16)) ?? '';
     }
   }
-  return text.replace(/\s/g, '');
+  return text.normalize('NFKC').replace(/\s/g, ''); // fonts join some letters
 }
 
 /** The characters that a font's codes stand for: "<code> <character>", or "<first> <last> <first character>". */

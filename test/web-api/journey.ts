@@ -305,6 +305,7 @@ export function describeWebApi(): void {
       ['POST Autore(1)', 400, 3, '', {}],
       ['PUT Autore', 400, 18, '', {}],
       ['PUT Autore(1)', 400, 10, 'Libri', { Libri: null }],
+      ['PUT Autore(1)', 400, 10, 'Libri', { Libri: [5] }],
       ['PATCH Autore(1)', 400, 7, 'Nomme', { Nomme: 'Eco' }],
       ['PATCH Autore(1)', 400, 7, 'Pezzo', { Libri: [{ Pezzo: 1 }] }],
       ['PATCH Autore(1)', 400, 10, '31/01/2024', { Nato: '31/01/2024' }],

@@ -199,6 +199,19 @@ test.each<[string, [number, unknown?, string?], string]>([
   await expect(outcome(new Ordine(app, { ID: 1 }).load())).rejects.toThrow(message);
 });
 
+test('a web page in place of an answer is no yes', async () => {
+  for (const method of ['GET', 'POST', 'PUT', 'DELETE'])
+    answers.set(method, [200, '\n<!DOCTYPE html><p>Log in', 'text/html; charset=utf-8']);
+  const doc = order();
+  expect([await outcome(doc.save()), doc.inserted]).toEqual([false, true]);
+  doc.setInserted(false);
+  doc.ID = 7;
+  doc.deleted = true;
+  expect([await outcome(doc.save()), doc.deleted]).toEqual([false, true]);
+  await expect(outcome(Ordine.loadCollection(app))).rejects.toThrow('a web page came in its place');
+  await expect(outcome(doc.rfc('totale', []))).rejects.toThrow('a web page came in its place');
+});
+
 test('methods run on the server, and hooks may change or stop what is sent', async () => {
   answers.set('POST /Shop/Ordine/7/totale', [200, 3]);
   const doc = new Ordine(app, { ID: 7 });

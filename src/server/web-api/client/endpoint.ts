@@ -176,7 +176,7 @@ export class WebApiEndpoint implements DocumentGateway {
     const content = body === undefined ? {} : { body, ...(bodyType ? { bodyType } : {}) };
     const files = this.app.fs as unknown as FS;
     const response = yield* files.url(url).request(method, { ...options, ...content });
-    readJson(response);
+    readAnswer(response);
     let failure: unknown;
     try {
       yield* raise(this, 'fireAfterHttpRequest', request, action, response);
@@ -268,8 +268,12 @@ publish('WebApiEndpoint', WebApiEndpoint);
 export const isUpdate = (doc: Document, { action }: JsonOptions): boolean =>
   (action as Action | undefined)?.type === 'saveDocument' && doc.updated && !doc.inserted;
 
-function readJson(response: HttpResponse): void {
+function readAnswer(response: HttpResponse): void {
   const type = String(response.headers?.['content-type'] ?? '');
+  const isPage = type.startsWith('text/html') && /^\s*<(!doctype|html)/i.test(textOf(response.body));
+  // It is from something on the way, such as a network that wants a login: the server has heard nothing.
+  if (isPage && response.status! < 400)
+    response.error = new Error('The REST server has not answered: a web page came in its place');
   if (!type.startsWith('application/json') || typeof response.body !== 'string' || !response.body) return;
   try {
     response.body = JSON.parse(response.body) as unknown;

@@ -204,7 +204,8 @@ export function readAttribute(
       throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
   } else if (collection) {
     // Nothing in its place would count as an empty list, and its documents would be deleted.
-    if (!Array.isArray(value)) throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
+    if (!Array.isArray(value) || !value.every(isRecord))
+      throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
     checkWriting(service, collection.contentType);
   }
 }

@@ -1,7 +1,7 @@
 import { createSign } from 'node:crypto';
 import fs from 'node:fs/promises';
 import { failureText } from '../failure-text.ts';
-import { ask } from '../rest.ts';
+import { ask, type ServiceAnswer } from '../rest.ts';
 import { settings } from '../settings.ts';
 import { lanes } from './lanes.ts';
 
@@ -58,10 +58,11 @@ async function readAccount(file: string): Promise<ServiceAccount> {
   }
 }
 
-function tokenFor(account: ServiceAccount): Promise<string> {
+/** A token that the service has just refused counts as ended. */
+function tokenFor(account: ServiceAccount, refused?: string): Promise<string> {
   const known = tokens.get(account.client_email) ?? Promise.resolve({ text: '', until: 0 });
   const token = known.then(
-    (old) => (old.until > Date.now() ? old : newToken(account)),
+    (old) => (old.until > Date.now() && old.text !== refused ? old : newToken(account)),
     () => newToken(account),
   );
   tokens.set(account.client_email, token);
@@ -88,17 +89,21 @@ async function newToken({ client_email, private_key, token_uri }: ServiceAccount
 }
 
 async function pushToOne(
-  { project_id }: ServiceAccount,
+  account: ServiceAccount,
   access: string,
   message: object,
 ): Promise<AndroidAnswer['results'][number]> {
   try {
-    const address = `${settings.push.android.url}/v1/projects/${project_id}/messages:send`;
-    const { statusCode, body } = await ask(service, address, {
-      method: 'POST',
-      headers: { Authorization: `Bearer ${access}`, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ message }),
-    });
+    const address = `${settings.push.android.url}/v1/projects/${account.project_id}/messages:send`;
+    const send = (token: string): Promise<ServiceAnswer> =>
+      ask(service, address, {
+        method: 'POST',
+        headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+        body: JSON.stringify({ message }),
+      });
+    let answer = await send(access);
+    if (answer.statusCode === 401) answer = await send(await tokenFor(account, access));
+    const { statusCode, body } = answer;
     const { name, error } = body as {
       name?: string;
       error?: { status?: string; message?: string; details?: { errorCode?: string }[] };

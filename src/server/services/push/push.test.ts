@@ -64,6 +64,8 @@ interface Seen {
   body?: unknown;
 }
 const seen: Seen[] = [];
+/** Google takes the latest of its tokens only. */
+const access = { latest: 0 };
 /** How many requests of a large push are open, and how many were at most. */
 const crowd = { now: 0, most: 0 };
 const said = vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -76,11 +78,13 @@ const web = http.createServer((request, response) => {
     const place = request.url!;
     const answer = (status: number, content: object): void =>
       void response.writeHead(status).end(JSON.stringify(content));
-    if (place === '/token') return answer(200, { access_token: 'a', expires_in: 3600 });
+    if (place === '/token') return answer(200, { access_token: `a${++access.latest}`, expires_in: 3600 });
     if (place === '/gone') return answer(410, { reason: 'gone' });
     const { message: pushed } = place.startsWith('/v1')
       ? (JSON.parse(text) as { message: { token: string } })
       : {};
+    if (pushed && request.headers.authorization !== `Bearer a${access.latest}`)
+      return answer(401, { error: { status: 'UNAUTHENTICATED' } });
     seen.push({ path: place, ...(pushed && { body: pushed }) });
     if (pushed?.token === 'one of many') {
       crowd.most = Math.max(crowd.most, ++crowd.now);
@@ -184,6 +188,13 @@ test('phones of both kinds get their push, and refusals are logged', async () =>
   expect(said.mock.calls.join()).toMatch(
     /refused: UNREGISTERED[\s\S]*refused: Unregistered|Unregistered[\s\S]*UNREGISTERED/,
   );
+});
+
+test('a token that has ended before its time is renewed once, for all phones', async () => {
+  const before = ++access.latest;
+  const results = [{ message_id: 'm1' }, { message_id: 'm1' }];
+  expect(await outcomes(1, ['gcm-one', 'gcm-two'])).toEqual([{ success: 2, failure: 0, results }]);
+  expect(access.latest).toBe(before + 1);
 });
 
 test('news for all members goes out in portions', async () => {

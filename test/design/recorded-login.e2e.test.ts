@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { enter, enterLogin, logIn, press, select, shown, useClubHost } from '../club/host.ts';
+import { acceptNotice, enter, enterLogin, logIn, press, select, shown, useClubHost } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 import { openRecorder, replay, save } from './host.ts';
 
@@ -7,7 +7,10 @@ describeInChromium('what the recorder has kept of a logged-in member', () => {
   const club = useClubHost({ DESIGN: 'true' });
 
   test('a login, a booking and a logout pass again, whoever is logged in there', async () => {
-    await logIn(await club.visit(), club.member); // and accepts the notice, which comes once
+    const before = await club.visit();
+    await enterLogin(before, club.member);
+    await acceptNotice(before); // it comes once
+    await before.getByText('ACCETTO').waitFor({ state: 'detached' });
     const design = await club.visit({ viewport: { width: 1000, height: 800 }, locale: 'it-IT' });
     await design.goto(new URL('client/design.html', club.address).href);
     const { page, app } = await openRecorder(design, 'Record a test');

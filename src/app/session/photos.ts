@@ -40,6 +40,7 @@ const browserTexts = {
 export interface Transfer {
   fileName?: string;
   responseCode?: number;
+  responseText?: string;
   error?: unknown;
 }
 
@@ -177,10 +178,11 @@ export function* uploaded(app: ClubSession, photo: File): Waiting<void> {
  * it, since nobody would save it there. After a failure nothing changes.
  */
 export function* transferred(app: ClubSession, event: Transfer): Waiting<void> {
-  const { fileName = '', responseCode = 0, error } = event;
+  const { fileName = '', responseCode = 0, responseText = '', error } = event;
   const photo = app.photos.get(fileName);
   app.photos.delete(fileName);
-  if (error || responseCode < 200 || responseCode > 299) {
+  const isPage = /^\s*</.test(responseText); // of a network that wants a login: the cloud has no photo
+  if (error || isPage || responseCode < 200 || responseCode > 299) {
     yield* warning(app, 'La foto non è stata caricata, riprova!');
     return;
   }

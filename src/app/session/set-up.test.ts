@@ -183,6 +183,12 @@ test('a picture that comes from a browser takes its place, and one that nobody h
 
 test.each([
   ['was refused', { responseCode: 415 }, true, 'La foto non è stata caricata, riprova!'],
+  [
+    'has reached the login page of a network',
+    { responseCode: 200, responseText: '<!DOCTYPE html>' },
+    true,
+    'La foto non è stata caricata, riprova!',
+  ],
   ['was cut off', { error: 'CONNECTION_ERR' }, true, 'La foto non è stata caricata, riprova!'],
   ['could not be stored', { responseCode: 200 }, false, 'Rilevati errori durante il salvataggio.'],
 ])('a picture that %s changes nothing, and the member knows', async (_, event, works, message) => {

@@ -3,7 +3,7 @@ import { writtenMethod } from '../../shared/waiting-methods.ts';
 import { ionRequirements } from '../../shared/widgets/requirements.ts';
 import { kindOf } from '../../server/core/kind.ts';
 import { publish } from '../../server/core/namespace.ts';
-import type { Below, Definition, Named, Sound } from '../../server/core/ui/definition.ts';
+import type { Below, Checked, Definition, Named, Sound } from '../../server/core/ui/definition.ts';
 import type { RemElem } from '../../server/core/ui/rem-elem.ts';
 import { screen, View, type ShowOptions, type ViewDefinition } from '../../server/core/ui/view.ts';
 import type { Utente } from '../documents/utente.ts';
@@ -132,7 +132,7 @@ function tellingWhenReady(onLoad: Method): Method {
 
 /** A screen of the club whose elements are `tree`. */
 export const clubScreen = <const T extends readonly Definition[]>(
-  elements: T & Sound<Below<T[number]>>,
+  elements: T & Checked<T> & Sound<Below<T[number]>>,
 ): Omit<typeof ClubScreen, 'prototype'> & {
   new (
     app: ClubSession,

@@ -1,4 +1,4 @@
-import type { Below, Named } from '../../../server/core/ui/definition.ts';
+import type { Below, Checked, Named } from '../../../server/core/ui/definition.ts';
 import type { RemElem } from '../../../server/core/ui/rem-elem.ts';
 import type { Session } from '../../../server/core/session/session.ts';
 import type { Evento } from '../../documents/evento.ts';
@@ -31,7 +31,7 @@ export const titleAndDays = [
 ] as const;
 
 /** The event in short, with more about it. */
-export const summary = <const D extends readonly unknown[]>(...details: D) =>
+export const summary = <const D extends readonly unknown[]>(...details: D & Checked<D>) =>
   ({
     class: 'IonCard',
     name: 'IonCard',
@@ -120,7 +120,7 @@ export const place = <
   name: N,
   text: T,
   handler: H,
-  ...before: B
+  ...before: B & Checked<B>
 ) =>
   ({
     class: 'Container',

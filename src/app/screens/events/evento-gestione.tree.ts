@@ -1,4 +1,4 @@
-import type { Definition } from '../../../server/core/ui/definition.ts';
+import type { Checked, Definition } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { TipoAttivita } from '../../documents/tipo-attivita.ts';
 import { settings } from '../../settings.ts';
@@ -21,7 +21,7 @@ const clock = { displayFormat: 'HH:mm' } as const;
 const section = <const N extends string, const C extends readonly unknown[]>(
   name: N,
   title: string,
-  ...children: C
+  ...children: C & Checked<C>
 ) => ({ class: 'IonList', name, children: [heading('Divider', title), ...children] }) as const;
 
 /** An event of a whole century would be a slip of the finger. */

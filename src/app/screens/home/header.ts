@@ -1,3 +1,4 @@
+import type { Checked } from '../../../server/core/ui/definition.ts';
 import { resources } from '../../resources.ts';
 import { barButton } from '../shared/editor.ts';
 
@@ -37,9 +38,9 @@ export const tabPage = <
   const C extends readonly unknown[],
   const A extends readonly unknown[],
 >(
-  buttons: B,
-  content: C,
-  ...aboveContent: A
+  buttons: B & Checked<B>,
+  content: C & Checked<C>,
+  ...aboveContent: A & Checked<A>
 ) =>
   ({
     class: 'IonPage',

@@ -1,3 +1,4 @@
+import type { Checked } from '../../../server/core/ui/definition.ts';
 import { Evento } from '../../documents/evento.ts';
 import { eventRow } from '../shared/event-row.ts';
 import { column, columnWidth } from '../shared/page.ts';
@@ -53,7 +54,10 @@ export const openingHours = {
 } as const;
 
 /** The tab of a venue: its events, its trails and what one has to know, of which one part shows at a time. */
-export const venueTab = <const V extends Venue, const H extends readonly unknown[]>(venue: V, hours: H) => {
+export const venueTab = <const V extends Venue, const H extends readonly unknown[]>(
+  venue: V,
+  hours: H & Checked<H>,
+) => {
   const s: V['code'] = venue.code;
   return {
     class: 'IonTab',

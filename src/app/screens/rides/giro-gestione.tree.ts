@@ -1,4 +1,4 @@
-import type { Definition } from '../../../server/core/ui/definition.ts';
+import type { Checked, Definition } from '../../../server/core/ui/definition.ts';
 import { Giro } from '../../documents/giro.ts';
 import { settings } from '../../settings.ts';
 import { editor, field, heading } from '../shared/editor.ts';
@@ -7,8 +7,10 @@ import { column } from '../shared/page.ts';
 
 const amount = { type: 'number', min: 0 } as const;
 
-const list = <const N extends string, const C extends readonly unknown[]>(name: N, ...children: C) =>
-  ({ class: 'IonList', name, children }) as const;
+const list = <const N extends string, const C extends readonly unknown[]>(
+  name: N,
+  ...children: C & Checked<C>
+) => ({ class: 'IonList', name, children }) as const;
 
 const form = [
   list(

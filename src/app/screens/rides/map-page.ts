@@ -1,4 +1,4 @@
-import type { Only, Properties } from '../../../server/core/ui/definition.ts';
+import type { Checked, Only, Properties } from '../../../server/core/ui/definition.ts';
 import type { MapFailure } from '../../../shared/widgets/wrappers/gmap.ts';
 import { mapRequirements } from '../../../shared/widgets/requirements.ts';
 import { settings } from '../../settings.ts';
@@ -16,7 +16,7 @@ export const mapPage = <
   const M extends Properties<'Gmap'>,
 >(
   title: T,
-  above: C,
+  above: C & Checked<C>,
   map: Only<M, 'Gmap'>,
 ) =>
   page('IonNavBar', title, [

@@ -1,5 +1,5 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
-import type { ElementOf } from '../../../server/core/ui/definition.ts';
+import type { Checked, ElementOf } from '../../../server/core/ui/definition.ts';
 import type { Collection } from '../../../server/documents/collection.ts';
 import { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
@@ -14,8 +14,8 @@ export const searchPage = <
   const B extends readonly unknown[],
 >(
   bar: N,
-  content: C,
-  ...besideTitle: B
+  content: C & Checked<C>,
+  ...besideTitle: B & Checked<B>
 ) => {
   const { children, ...whole } = page(bar, 'Giri', content, ...besideTitle);
   const [{ children: bars, ...header }, list] = children;

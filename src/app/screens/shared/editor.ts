@@ -1,4 +1,4 @@
-import type { Only, Properties } from '../../../server/core/ui/definition.ts';
+import type { Checked, Only, Properties } from '../../../server/core/ui/definition.ts';
 import { page } from './page.ts';
 
 /** What forms are made of. */
@@ -43,7 +43,7 @@ export const wideButton = <const N extends string, const H extends string>(
   }) as const;
 
 /** What stands beside the title. */
-export const barButtons = <const B extends readonly unknown[]>(...children: B) =>
+export const barButtons = <const B extends readonly unknown[]>(...children: B & Checked<B>) =>
   ({ class: 'IonButtons', name: 'IonButtons', children }) as const;
 
 export const saveButton = barButtons(headerButton('btnSalva', 'checkmark-circle', 'Salva', 'salva'));
@@ -56,10 +56,11 @@ export const editor = <
 >(
   bar: N,
   title: string,
-  fields: C,
-  ...beforeSave: B
+  fields: C & Checked<C>,
+  ...beforeSave: B & Checked<B>
 ) => {
-  const { children, ...whole } = page(bar, title, fields, barButtons(...beforeSave, ...saveButton.children));
+  const buttons = { ...saveButton, children: [...beforeSave, ...saveButton.children] } as const;
+  const { children, ...whole } = page(bar, title, fields, buttons);
   const [{ children: bars, ...header }, content] = children;
   const navBar = { ...bars[0], _on: { onBackButton: 'annullaModifiche' } } as const;
   return { ...whole, children: [{ ...header, children: [navBar] }, content] } as const;

@@ -1,3 +1,5 @@
+import type { Checked } from '../../../server/core/ui/definition.ts';
+
 /**
  * A screen with a way back: the bar with its title, what else stands in the bar, and the content below.
  *
@@ -10,8 +12,8 @@ export const page = <
 >(
   bar: N,
   title: string,
-  content: C,
-  ...besideTitle: B
+  content: C & Checked<C>,
+  ...besideTitle: B & Checked<B>
 ) =>
   ({
     class: 'IonPage',
@@ -47,5 +49,5 @@ export const stripStyle = {
 } as const;
 
 /** Holds the content of a page. */
-export const column = <const C extends readonly unknown[]>(...children: C) =>
+export const column = <const C extends readonly unknown[]>(...children: C & Checked<C>) =>
   ({ class: 'Container', style: columnWidth, children }) as const;

@@ -1,3 +1,5 @@
+import type { Checked } from '../../../server/core/ui/definition.ts';
+
 /**
  * An event in a list: its day, a point on the line of time, and a box with its picture, its title and what else there is to
  * say. Lists that stand in one screen end their elements' names with a letter of their own.
@@ -14,8 +16,8 @@ export const timelineRow = <
   names: { template: T; letter: S; info: I },
   picture: P,
   handler: H,
-  belowDay: D,
-  ...belowTitle: B
+  belowDay: D & Checked<D>,
+  ...belowTitle: B & Checked<B>
 ) => {
   const s: S = names.letter;
   return {

@@ -1,4 +1,4 @@
-import type { Definition, Only, Properties } from '../../../server/core/ui/definition.ts';
+import type { Checked, Definition, Only, Properties } from '../../../server/core/ui/definition.ts';
 import { Merchandising } from '../../documents/merchandising.ts';
 import { Prenotazione } from '../../documents/prenotazione.ts';
 import {
@@ -22,7 +22,10 @@ const image = <const N extends string>(name: N, width: string, height: string) =
   }) as const;
 
 /** One of the ways to share the band among the pictures that there are. */
-const band = <const N extends string, const C extends readonly unknown[]>(name: N, ...images: C) =>
+const band = <const N extends string, const C extends readonly unknown[]>(
+  name: N,
+  ...images: C & Checked<C>
+) =>
   ({
     class: 'Container',
     name,

@@ -1,4 +1,4 @@
-import type { Only, Properties } from '../../../server/core/ui/definition.ts';
+import type { Checked, Only, Properties } from '../../../server/core/ui/definition.ts';
 
 /** What all templates have in common: a page with a bar, which holds the title and buttons, and the content. */
 export const standardPage = <
@@ -10,9 +10,9 @@ export const standardPage = <
 >(
   name: N,
   bar: Only<B, 'IonNavBar'>,
-  inBar: H,
-  content: C,
-  ...footer: F
+  inBar: H & Checked<H>,
+  content: C & Checked<C>,
+  ...footer: F & Checked<F>
 ) =>
   ({
     class: 'IonPage',

@@ -38,15 +38,58 @@ export type ElementDefinition = {
 /** What a definition of the widget holds beside its class. */
 export type Properties<K extends keyof Widgets> = Omit<Extract<ElementDefinition, { class: K }>, 'class'>;
 
+// ---- Misspelt names, also in definitions that functions make ----
+
+type PropertyOf<K> = K extends keyof Widgets
+  ? keyof Properties<K>
+  : K extends keyof Helpers
+    ? keyof Structure<never> | keyof Helpers[K]['takes']
+    : PropertyKey;
+
+type EventsOf<K> = K extends keyof Widgets
+  ? EventOf<K>
+  : K extends keyof Helpers
+    ? HooksOf<Helpers[K]['becomes']>
+    : PropertyKey;
+
+type UnknownProperties<D, K> = Exclude<keyof D, PropertyOf<K>>;
+type UnknownEvents<D, K> = D extends { readonly _on: infer H } ? Exclude<keyof H, EventsOf<K>> : never;
+
+/** No value is one: the compiler's error names the class and the word that it does not know. */
+interface Misspelt<K, Word> {
+  readonly misspelt: [K, Word];
+}
+
+type Marks<D, K> = { readonly [P in UnknownProperties<D, K>]: Misspelt<K, P> } & ([
+  UnknownEvents<D, K>,
+] extends [never]
+  ? unknown
+  : { readonly _on: { readonly [E in UnknownEvents<D, K>]: Misspelt<K, E> } });
+
 /**
  * For functions that make definitions and pass further properties on: `<const M extends Properties<'IonInput'>>(more: Only<M,
  * 'IonInput'>)`. A name that the widget does not know is an error where it stands.
  */
-export type Only<M, K extends keyof Widgets> = M & {
-  readonly [P in Exclude<keyof M, keyof Properties<K>>]: never;
-} & (M extends { readonly _on: infer H }
-    ? { readonly _on: { readonly [E in Exclude<keyof H, EventOf<K>>]: never } }
-    : unknown);
+export type Only<M, K extends keyof Widgets> = M & Marks<M, K>;
+
+type AnyMisspelt<D> = D extends { readonly class: infer K }
+  ? UnknownProperties<Omit<D, 'class'>, K> | UnknownEvents<D, K>
+  : never;
+
+type MarksBelow<C> = {
+  readonly [I in Extract<keyof C, number | `${number}`>]: C[I] extends { readonly class: infer K }
+    ? Marks<Omit<C[I], 'class'>, K> &
+        (C[I] extends { readonly children: infer B } ? { readonly children: MarksBelow<B> } : unknown)
+    : unknown;
+};
+
+/**
+ * For functions that take definitions: `<const C extends readonly unknown[]>(...children: C & Checked<C>)`. A name on any level
+ * that its widget does not know is an error where it stands, or at the call that made the definition.
+ */
+export type Checked<C extends readonly unknown[]> = [AnyMisspelt<Below<C[number]>>] extends [never]
+  ? unknown
+  : MarksBelow<C>;
 
 /**
  * Objects that stand among the elements and work on the server side alone: by class name, what their definitions take

@@ -5,7 +5,7 @@ import type { ElementConfig, Requirements, ViewConfig } from '../../../shared/wi
 import { markKind } from '../kind.ts';
 import { publish } from '../namespace.ts';
 import { Session, setSessionClass } from '../session/session.ts';
-import type { Definition, HandlersOf, Only, Properties } from './definition.ts';
+import type { Checked, Definition, HandlersOf, Only, Properties } from './definition.ts';
 import type { RemElem } from './rem-elem.ts';
 import { screen, View, type ShowOptions } from './view.ts';
 
@@ -288,4 +288,20 @@ test('the compiler knows properties, events and options that no widget has', () 
   // @ts-expect-error a field has no "maxLenght"
   field({ maxLenght: 20 });
   field({ maxLength: 20, _on: { onChange: 'changed' } });
+
+  const box = <const C extends readonly unknown[]>(children: C & Checked<C>) =>
+    ({ class: 'Container', children }) as const;
+  box([{ class: 'IonList', children: [{ class: 'Timer', interval: 3, _on: { onTick: 'tick' } }] }]);
+  box([{ class: 'Test.Card', title: 'First', child: { elements: [] } }]);
+  // @ts-expect-error a list has no "visibel"
+  box([{ class: 'IonList', visibel: false }]);
+  // @ts-expect-error a text has no "innerTexxt"
+  box([box([{ class: 'IonList', children: [{ class: 'IonText', innerTexxt: 'Hello' }] }])]);
+  // @ts-expect-error a button reports no "onClcik"
+  box([{ class: 'IonButton', _on: { onClick: 'a', onClcik: 'b' } }]);
+  // @ts-expect-error a timer has no "intervall"
+  box([{ class: 'Timer', intervall: 3 }]);
+  const text = { class: 'IonText', innerTexxt: 'Hello' } as const;
+  // @ts-expect-error a text that was made elsewhere has no "innerTexxt" either
+  screen([{ class: 'IonList', children: [text] }]);
 });

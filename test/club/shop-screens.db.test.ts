@@ -86,7 +86,6 @@ test('staff offer something, members book it and change their minds, staff hand 
   await enter('ada');
   user.app.main.push('MerchandisingGestione');
   const form = await user.top<MerchandisingGestione>('MerchandisingGestione');
-  await until(() => form.Foto1.src, ''); // the fields stand
   await user.type(form.fldTitolo, 'Felpa');
   await user.press(form.btnSalva);
   expect(await user.answer(0)).toMatch(/campi: <br>Prezzo<br>Taglia<br>Numero Pezzi<br>Foto 1$/);

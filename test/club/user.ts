@@ -1,7 +1,8 @@
 import { expect, vi } from 'vitest';
 import type { ClubSession } from '../../src/app/session.ts';
+import type { Child } from '../../src/server/core/ui/rem-elem.ts';
 import type { View } from '../../src/server/core/ui/view.ts';
-import { FakeClient } from '../setup/session.ts';
+import { FakeClient, turns } from '../setup/session.ts';
 
 /** Milliseconds; a step takes few of them, but the machine may be busy. */
 const patience = 10_000;
@@ -11,10 +12,21 @@ export class ClubUser extends FakeClient {
   get app(): ClubSession {
     return this.session as ClubSession;
   }
-  /** Waits for the screen on top. */
+  /** Waits for the screen on top, until somebody with a page would see it and could use it. */
   async top<V extends View>(name: string): Promise<V> {
-    await vi.waitFor(() => expect(this.app.main.getActivePage()?.className).toBe(name), patience);
+    await vi.waitFor(() => {
+      const { main } = this.app;
+      expect(main.getActivePage()?.className).toBe(name);
+      expect(this.sees(main.getActivePage()!)).toBe(true);
+    }, patience);
+    await turns(); // what it shows at first stands
     return this.app.main.getActivePage() as V;
+  }
+  /** A page comes to the front some time after it has opened. What opens over the pages shows at once. */
+  private sees(view: View): boolean {
+    const { elements, selectedPage } = this.app.main.viewcontainer;
+    const place = elements!.indexOf(view as unknown as Child);
+    return place < 0 || place === selectedPage;
   }
   async press({ id: obj }: { id: string }): Promise<void> {
     await this.send({ obj, id: 'onClick' });

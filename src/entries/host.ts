@@ -1,9 +1,10 @@
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { codeOf, StartFailure, textOf } from '../host/failure.ts';
+import { codeOf, StartFailure } from '../host/failure.ts';
 import { startHost } from '../host/host.ts';
 import { log } from '../host/log.ts';
 import { readSettings } from '../host/settings.ts';
+import { failureText } from '../shared/failure-text.ts';
 import { outliveReaders } from './outlive-readers.ts';
 
 /** The program that `npm start` runs. The app process and the client's files lie beside it. */
@@ -53,7 +54,7 @@ try {
 } catch (error) {
   // What the system refuses is for the person who started this to mend; anything else is a fault with its stack.
   const known = error instanceof StartFailure || codeOf(error) !== undefined;
-  console.error(known ? textOf(error) : error);
+  console.error(known ? failureText(error) : error);
   process.exitCode = 1;
   if (!endingSince) process.exit();
 }

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { failureText } from '../shared/failure-text.ts';
 import { brief } from '../shared/ids.ts';
 import { Queue } from '../shared/queue.ts';
 import type {
@@ -11,7 +12,6 @@ import type {
 import type { RequestInfo } from '../shared/wire/request-info.ts';
 import type { UiEvent } from '../shared/wire/ui-event.ts';
 import type { Database } from './database/database.ts';
-import { textOf } from './failure.ts';
 import { makeFolders } from './folders.ts';
 import { log } from './log.ts';
 import { AppLife } from './process/life.ts';
@@ -289,7 +289,7 @@ export class App {
       } catch (error) {
         log('ERROR', 'A changed parameter is lost at the next start', {
           parameter: par,
-          error: textOf(error),
+          error: failureText(error),
         });
       }
       this.#life.send({ type: 'chpar', cnt });
@@ -300,7 +300,7 @@ export class App {
     cdb: ({ dbname }) => {
       this.#database.create(dbname).then(
         () => this.#life.send({ type: 'cdbres', dbname }),
-        (error: unknown) => this.#life.send({ type: 'cdbres', dbname, err: textOf(error) }),
+        (error: unknown) => this.#life.send({ type: 'cdbres', dbname, err: failureText(error) }),
       );
     },
     ccm: ({ cnt }) => this.connectors.request(cnt),
@@ -343,4 +343,4 @@ export class App {
 
 const gone: Answer = { code: 410, text: 'This session has ended.' };
 
-const report = (what: string) => (error: unknown) => log('WARN', what, { error: textOf(error) });
+const report = (what: string) => (error: unknown) => log('WARN', what, { error: failureText(error) });

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { codeOf, StartFailure, textOf } from './failure.ts';
+import { failureText } from '../shared/failure-text.ts';
+import { codeOf, StartFailure } from './failure.ts';
 
 /**
  * What the person who runs the host decides. Every setting is read from the environment, or from the file
@@ -107,7 +108,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, folder = process.cw
     try {
       return readers[name](value) as ReturnType<(typeof readers)[N]>;
     } catch (error) {
-      throw new StartFailure(`The setting ${name} ${textOf(error)}.`);
+      throw new StartFailure(`The setting ${name} ${failureText(error)}.`);
     }
   };
   const design = get('DESIGN') ?? false;
@@ -153,7 +154,9 @@ function readFile(named: string | undefined, folder: string): Source {
     settings = record(fs.readFileSync(file, 'utf8'));
   } catch (error) {
     if (!named && codeOf(error) === 'ENOENT') return {};
-    throw new StartFailure(`The settings file ${file} ${codeOf(error) ? "can't be read" : textOf(error)}.`);
+    throw new StartFailure(
+      `The settings file ${file} ${codeOf(error) ? "can't be read" : failureText(error)}.`,
+    );
   }
   const unknown = Object.keys(settings).find(
     (name) => !(Object.hasOwn(readers, name) || services.includes(name)),

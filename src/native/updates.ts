@@ -1,3 +1,4 @@
+import { failureText } from '../shared/failure-text.ts';
 import { escapedAddress } from '../web/http/address.ts';
 import { phone } from '../web/phone/host.ts';
 import { AppMan } from './apps/manager.ts';
@@ -26,7 +27,7 @@ async function take(url: string | undefined, what: string, use: (found: object) 
     if (typeof found !== 'object' || found === null) throw new Error('no record');
     use(found);
   } catch (error) {
-    console.warn(`No update of ${what}:`, error instanceof Error ? error.message : error);
+    console.warn(`No update of ${what}:`, failureText(error));
   }
 }
 

@@ -1,3 +1,5 @@
+import { failureValue } from '../shared/failure-text.ts';
+
 /** For questions that a phone answers by succeeding or failing. */
 export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   work.then(
@@ -6,5 +8,4 @@ export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   );
 
 /** For apps that tell a failure by its value: it is a result like any other. */
-export const eitherWay = (work: Promise<unknown>): Promise<unknown> =>
-  work.catch((error: unknown) => (error instanceof Error ? error.message : error));
+export const eitherWay = (work: Promise<unknown>): Promise<unknown> => work.catch(failureValue);

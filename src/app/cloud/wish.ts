@@ -6,10 +6,11 @@ import type { Document } from '../../server/documents/document.ts';
 import { Refusal } from '../../server/documents/refusal.ts';
 import { Utente } from '../documents/utente.ts';
 import { refused } from '../rules/refusals.ts';
+import { isStaff } from '../rules/staff.ts';
 import { nameOf, questionOf } from './asker.ts';
 import { factsFor } from './facts.ts';
 import { newcomer } from './passwords.ts';
-import { isAskedFor, isSaid, isStaff, judge, type Action, type Asker, type Terms } from './rights.ts';
+import { isAskedFor, isSaid, judge, type Action, type Asker, type Terms } from './rights.ts';
 import { lock } from './sql.ts';
 import { storedRows } from './stored-rows.ts';
 

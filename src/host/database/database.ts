@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import pg from 'pg';
-import { codeOf, StartFailure, textOf } from '../failure.ts';
+import { failureText } from '../../shared/failure-text.ts';
+import { codeOf, StartFailure } from '../failure.ts';
 import { log } from '../log.ts';
 import { EmbeddedServer } from './embedded.ts';
 
@@ -37,7 +38,7 @@ export async function ownServer(databaseUrl: string): Promise<Database> {
   try {
     await (await connect()).end();
   } catch (error) {
-    throw new StartFailure(`The database at ${url.host} does not answer: ${textOf(error)}`);
+    throw new StartFailure(`The database at ${url.host} does not answer: ${failureText(error)}`);
   }
   return {
     username,
@@ -79,7 +80,7 @@ export async function embeddedServer(dataDir: string, app: string): Promise<Data
         log('INFO', 'The database runs again');
         return;
       } catch (error) {
-        log('ERROR', 'The database does not start again', { error: textOf(error) });
+        log('ERROR', 'The database does not start again', { error: failureText(error) });
       }
     }
   };

@@ -1,5 +1,5 @@
 import type pg from 'pg';
-import { textOf } from '../failure.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import { log } from '../log.ts';
 import { connected, create, type Database } from './database.ts';
 
@@ -25,6 +25,6 @@ export async function makeTracking({ address, environment }: Database): Promise<
     const client = await connect(name);
     await client.query(trackingTables).finally(() => client.end());
   } catch (error) {
-    log('WARN', 'There is no database for feedback, so no tickets are taken', { error: textOf(error) });
+    log('WARN', 'There is no database for feedback, so no tickets are taken', { error: failureText(error) });
   }
 }

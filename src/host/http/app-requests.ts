@@ -8,7 +8,7 @@ import { readCookies } from '../sockets/browser-events.ts';
 import { dropFiles, readBody, type UploadPlace } from './body.ts';
 import { callerOf } from './origins.ts';
 import { UploadRoom } from './upload-room.ts';
-import { describe, Refusal, type Visit } from './visit.ts';
+import { describe, HttpRefusal, type Visit } from './visit.ts';
 
 /** Requests that the app itself answers: REST commands, uploads and the web API. */
 export class AppRequests {
@@ -38,10 +38,10 @@ export class AppRequests {
   async ask(visit: Visit, documentClass?: string): Promise<void> {
     const { request, response, query, address } = visit;
     const caller = callerOf(request.headers, this.#settings);
-    if (caller === 'foreign') throw new Refusal(403, 'This page may not speak to the app.');
+    if (caller === 'foreign') throw new HttpRefusal(403, 'This page may not speak to the app.');
     const sid = documentClass ? undefined : query['sid'];
     const named = sid ? this.#app.sessions.get(sid) : undefined;
-    if (sid && !named?.started) throw new Refusal(410, 'This session has ended.');
+    if (sid && !named?.started) throw new HttpRefusal(410, 'This session has ended.');
     const { msgType } = query;
     const load = this.#room.open(address, named ? 'invited' : msgType ? 'uninvited' : 'counted by the app');
     let stays = false;

@@ -9,7 +9,7 @@ import { beginsRight, uploadEnding, uploadFaults } from '../../shared/files/medi
 import type { UploadedFile } from '../../shared/wire/request-info.ts';
 import { secretId } from '../sessions/sessions.ts';
 import type { Settings } from '../settings.ts';
-import { Refusal } from './visit.ts';
+import { HttpRefusal } from './visit.ts';
 
 export interface Body {
   body?: unknown;
@@ -28,7 +28,7 @@ export interface UploadPlace {
 /** Hears of all bytes before they are kept, and throws to refuse them. It can also end the reading at any time. */
 export interface Meter {
   count(bytes: number): void;
-  refuse(reason: Refusal): void;
+  refuse(reason: HttpRefusal): void;
 }
 
 type Limits = Pick<Settings, 'messageLimit' | 'uploadLimit' | 'uploadFiles'>;
@@ -69,7 +69,7 @@ async function readText(
   let size = 0;
   for await (const part of content) {
     size += part.length;
-    if (size > messageLimit) throw new Refusal(413, 'The request is too large.');
+    if (size > messageLimit) throw new HttpRefusal(413, 'The request is too large.');
     meter.count(part.length);
     parts.push(part);
   }
@@ -82,7 +82,7 @@ async function readText(
   try {
     return { body: JSON.parse(text) as unknown, size };
   } catch {
-    throw new Refusal(400, 'The request is no JSON.');
+    throw new HttpRefusal(400, 'The request is no JSON.');
   }
 }
 
@@ -117,7 +117,9 @@ async function readForm(
       },
     });
     form.on('field', (name, value) => fields.push([name, value]));
-    form.on('filesLimit', () => refuse(new Refusal(413, `At most ${limits.uploadFiles} files at a time.`)));
+    form.on('filesLimit', () =>
+      refuse(new HttpRefusal(413, `At most ${limits.uploadFiles} files at a time.`)),
+    );
     form.on('file', (_field, file, { filename, mimeType }) => {
       const ending = uploadEnding(filename ?? '', mimeType);
       const name = `uploaded/${secretId()}${ending && `.${ending}`}`;
@@ -137,7 +139,7 @@ async function readForm(
     await pipeline(content, form);
     await Promise.all(stored);
   } catch (error) {
-    refuse(error instanceof Refusal ? error : new Refusal(400, 'The form can not be read.'));
+    refuse(error instanceof HttpRefusal ? error : new HttpRefusal(400, 'The form can not be read.'));
   }
   if (refusal) {
     await Promise.allSettled(stored);
@@ -155,7 +157,7 @@ async function store(
 ): Promise<void> {
   if (!ending) {
     content.resume();
-    throw new Refusal(415, uploadFaults.type);
+    throw new HttpRefusal(415, uploadFaults.type);
   }
   const counted = async function* (parts: AsyncIterable<Buffer>) {
     for await (const part of parts) {
@@ -164,11 +166,11 @@ async function store(
     }
   };
   await pipeline(content, counted, createWriteStream(file, { flags: 'wx' }));
-  if (content.truncated) throw new Refusal(413, 'The file is too large.');
+  if (content.truncated) throw new HttpRefusal(413, 'The file is too large.');
   const handle = await fs.open(file);
   try {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(1024), 0, 1024, 0);
-    if (!beginsRight(ending, buffer.subarray(0, bytesRead))) throw new Refusal(415, uploadFaults.content);
+    if (!beginsRight(ending, buffer.subarray(0, bytesRead))) throw new HttpRefusal(415, uploadFaults.content);
   } finally {
     await handle.close();
   }

@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
 import type { App } from '../app.ts';
 import type { HostSession } from '../sessions/sessions.ts';
 import type { Found } from './files.ts';
-import { describe, redirect, Refusal, type Visit } from './visit.ts';
+import { describe, HttpRefusal, redirect, type Visit } from './visit.ts';
 
 /** The page that a browser gets. */
 const clientPage = 'client.html';
@@ -34,7 +34,7 @@ export class Entry {
       redirect(response, this.#page({}));
       return true;
     }
-    if (request.method !== 'GET') throw new Refusal(405, 'This address is for visitors.');
+    if (request.method !== 'GET') throw new HttpRefusal(405, 'This address is for visitors.');
     const { sid, ctoken, ...query } = visit.query;
     const ids = sid && ctoken ? this.#redeem(sid, ctoken) : this.#open({ ...visit, query });
     if (!ids) return false;
@@ -64,7 +64,7 @@ export class Entry {
   #redeem(sid: string, token: string): Ids {
     const cid = this.#app.sessions.redeem(sid, token);
     if (cid) return { sid, cid };
-    throw new Refusal(410, 'This invitation has been used or is too old. Ask for a new one.');
+    throw new HttpRefusal(410, 'This invitation has been used or is too old. Ask for a new one.');
   }
 
   #page(query: Record<string, string>): string {

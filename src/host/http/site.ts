@@ -8,7 +8,7 @@ import { AppRequests } from './app-requests.ts';
 import { Entry } from './entry.ts';
 import { Files, type Found } from './files.ts';
 import { isKnownAs, isListed } from './origins.ts';
-import { answerFailure, redirect, Refusal, type Visit } from './visit.ts';
+import { answerFailure, HttpRefusal, redirect, type Visit } from './visit.ts';
 
 /** Says that the app is being updated or full, and asks again after a while. */
 const updatingPage = 'updating.html';
@@ -32,8 +32,8 @@ function keepShipped(file: string, { v: version }: Record<string, string>): stri
 const isKeptBack = ({ file, folder }: Found): boolean =>
   folder === 'private' || folder === '_logs' || file.toLowerCase().endsWith('.log');
 
-const starting = new Refusal(503, 'The app is starting. Please try again in a moment.');
-const full = new Refusal(429, 'Too many people are here. Please try again in a minute.');
+const starting = new HttpRefusal(503, 'The app is starting. Please try again in a moment.');
+const full = new HttpRefusal(429, 'Too many people are here. Please try again in a minute.');
 
 /** How long a visitor waits for an app that is just starting. */
 const startPatience = 10_000;
@@ -65,7 +65,7 @@ export class Site {
   async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     try {
       if (!isKnownAs(request.headers.host, this.#settings))
-        throw new Refusal(421, 'This machine has no such name.');
+        throw new HttpRefusal(421, 'This machine has no such name.');
       const url = new URL(request.url ?? '/', 'http://host');
       const query = Object.fromEntries(url.searchParams);
       const address = callerAddress(request, this.#settings.behindProxy);
@@ -86,7 +86,7 @@ export class Site {
     } else if (pathname === '/' || `${pathname}/` === this.#home) {
       redirect(response, this.#home + url.search);
     } else if (!pathname.startsWith(this.#home)) {
-      throw new Refusal(404, 'There is nothing here.');
+      throw new HttpRefusal(404, 'There is nothing here.');
     } else {
       const name = pathname.slice(this.#home.length);
       const documents = this.#requests.documentClass(name);
@@ -97,7 +97,7 @@ export class Site {
     }
   }
 
-  async #askForPatience({ request, response }: Visit, reason: Refusal): Promise<void> {
+  async #askForPatience({ request, response }: Visit, reason: HttpRefusal): Promise<void> {
     response.setHeader('Retry-After', '10').statusCode = reason.status;
     const page = request.method === 'GET' ? await this.#client.find(updatingPage) : undefined;
     if (!page) throw reason;
@@ -107,12 +107,12 @@ export class Site {
   async #sendFile(visit: Visit, name: string): Promise<void> {
     const { request, response } = visit;
     if (request.method !== 'GET' && request.method !== 'HEAD') {
-      throw new Refusal(405, 'Files can only be read.');
+      throw new HttpRefusal(405, 'Files can only be read.');
     }
     const ofApp = name.startsWith('files/');
     const files = ofApp ? this.#public : name.startsWith('server/') ? this.#shipped : this.#client;
     const found = await files.find(name.replace(/^(files|client)\//, ''));
-    if (!found || (ofApp && isKeptBack(found))) throw new Refusal(404, 'There is nothing here.');
+    if (!found || (ofApp && isKeptBack(found))) throw new HttpRefusal(404, 'There is nothing here.');
     const elsewhere = files === this.#client && this.#entry.withoutIds(visit, found);
     if (elsewhere) return redirect(response, elsewhere);
     response.setHeader('Cache-Control', ofApp ? keepOwn(found.file) : keepShipped(found.file, visit.query));

@@ -1,12 +1,12 @@
 import { Crowd, Paces } from '../../shared/counts.ts';
 import { lineOf } from '../../shared/line.ts';
 import type { Meter } from './body.ts';
-import { Refusal } from './visit.ts';
+import { HttpRefusal } from './visit.ts';
 
 /** In seconds. */
 const day = 86_400;
 
-const tooMuch = new Refusal(429, 'Too much comes from your address. Try again later.');
+const tooMuch = new HttpRefusal(429, 'Too much comes from your address. Try again later.');
 
 /** What one request brings. */
 interface Load extends Meter {

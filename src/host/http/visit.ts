@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { failureText } from '../../shared/failure-text.ts';
 import type { RequestInfo } from '../../shared/wire/request-info.ts';
-import { codeOf, textOf } from '../failure.ts';
+import { codeOf } from '../failure.ts';
 import { log } from '../log.ts';
 
 /** One HTTP request with what every route needs of it. */
@@ -14,7 +15,7 @@ export interface Visit {
 }
 
 /** A request that can't be served as it is, with the answer's status. */
-export class Refusal extends Error {
+export class HttpRefusal extends Error {
   readonly status: number;
 
   constructor(status: number, message: string) {
@@ -38,8 +39,8 @@ export function answerFailure(
   response: ServerResponse,
   error: unknown,
 ): void {
-  const refusal = codeOf(error) === 'ERR_INVALID_URL' ? new Refusal(400, 'This is no address.') : error;
-  if (refusal instanceof Refusal) {
+  const refusal = codeOf(error) === 'ERR_INVALID_URL' ? new HttpRefusal(400, 'This is no address.') : error;
+  if (refusal instanceof HttpRefusal) {
     // Addresses that lead nowhere are everyday; the rest is worth a line. The query may hold ids.
     const path = address?.split('?', 1)[0];
     if (refusal.status !== 404) log('WARN', 'A request was refused', { path, reason: refusal.message });
@@ -47,7 +48,7 @@ export function answerFailure(
     return;
   }
   // With its headers gone, this is most often a visitor who left in the middle of a file.
-  if (!response.headersSent) log('ERROR', 'A request failed', { error: textOf(error) });
+  if (!response.headersSent) log('ERROR', 'A request failed', { error: failureText(error) });
   say(response, 500, 'This did not work.');
 }
 

@@ -4,7 +4,7 @@ import { log } from '../log.ts';
 import { young } from './memory.ts';
 
 /** So many questions in a row without an answer, and the process counts as stuck. */
-const patience = 3;
+const mostUnanswered = 3;
 const endWithin = 3000;
 /** One child process of the app, with a message channel both ways. */
 export class AppProcess {
@@ -75,7 +75,7 @@ export class AppProcess {
   }
 
   #watch(): void {
-    if (this.#unanswered >= patience) {
+    if (this.#unanswered >= mostUnanswered) {
       log('ERROR', 'The app process does not answer', { pid: this.#child.pid });
       this.kill();
       return;

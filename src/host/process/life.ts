@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import fs from 'node:fs/promises';
+import { failureText } from '../../shared/failure-text.ts';
 import type { FromApp, InitApp, ToApp } from '../../shared/wire/parent-message.ts';
 import type { Database } from '../database/database.ts';
-import { StartFailure, textOf } from '../failure.ts';
+import { StartFailure } from '../failure.ts';
 import { log } from '../log.ts';
 import { AppProcess } from './app-process.ts';
 
@@ -166,7 +167,7 @@ export class AppLife {
         return;
       } catch (error) {
         if (this.#isStopped()) return;
-        log('ERROR', 'The app does not start again', { error: textOf(error) });
+        log('ERROR', 'The app does not start again', { error: failureText(error) });
       }
     }
   }

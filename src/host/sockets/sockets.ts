@@ -1,11 +1,11 @@
 import type http from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { Pace, Paces } from '../../shared/counts.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import { brief } from '../../shared/ids.ts';
 import { lineOf } from '../../shared/line.ts';
 import { callNamespace } from '../../shared/wire/call-signal.ts';
 import type { App, Patience } from '../app.ts';
-import { textOf } from '../failure.ts';
 import { callerAddress } from '../http/addresses.ts';
 import { callerOf, isListed, isOwn } from '../http/origins.ts';
 import { log } from '../log.ts';
@@ -78,7 +78,7 @@ export function openSockets(
     serveConnector(socket, flow, app.connectors);
     socket.on('disconnect', (reason, cause?: unknown) => {
       if (unreadable.includes(reason))
-        log('WARN', 'A socket was closed', { reason: textOf(cause ?? reason), address });
+        log('WARN', 'A socket was closed', { reason: failureText(cause ?? reason), address });
     });
   });
   serveCalls(io, settings);
@@ -109,7 +109,7 @@ function serveBrowser(
       browser.receive(data);
       if (typeof acknowledge === 'function') acknowledge();
     } catch (error) {
-      refuse(textOf(error));
+      refuse(failureText(error));
     }
   });
   socket.on('disconnect', () => browser.leave());

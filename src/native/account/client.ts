@@ -16,7 +16,7 @@ export interface LoginData {
 }
 
 /** Why something was refused, and the field of the form that is to blame. */
-export interface Refusal {
+export interface FieldFault {
   field: string;
   text: string;
 }
@@ -39,7 +39,7 @@ async function request(url: string, params: Record<string, unknown>): Promise<un
   return answer;
 }
 
-type Outcome = { answer: Answer; refusal?: undefined } | { answer?: undefined; refusal: Refusal };
+type Outcome = { answer: Answer; refusal?: undefined } | { answer?: undefined; refusal: FieldFault };
 
 /** Asks for a record; whatever else comes is shown at the field that stands for the user. */
 async function ask(url: string | null, params: Answer, userField: string): Promise<Outcome> {
@@ -63,7 +63,7 @@ async function patiently<T>(work: Promise<T>): Promise<T> {
   }
 }
 
-async function trySignup({ username, password, email }: LoginData): Promise<Refusal | undefined> {
+async function trySignup({ username, password, email }: LoginData): Promise<FieldFault | undefined> {
   const { lumSignupCmd } = state.config;
   return (await patiently(ask(lumSignupCmd, { username, password, email }, 'signup-username'))).refusal;
 }
@@ -76,7 +76,7 @@ async function signTerms(): Promise<string | undefined> {
   return typeof terms === 'string' ? terms : undefined;
 }
 
-async function tryLogin(data: LoginData): Promise<Refusal | undefined> {
+async function tryLogin(data: LoginData): Promise<FieldFault | undefined> {
   const { username, password = '', wait, keep } = data;
   const { autk } = state.profileData ?? {};
   const login = ask(

@@ -4,7 +4,7 @@ import { clearErrors, setError, showPage } from '../page/page.ts';
 import { closePopups, openPopup } from '../page/popups.ts';
 import { setText, t } from '../page/texts.ts';
 import { state } from '../state.ts';
-import { LumAPI, type LoginData, type Refusal } from './client.ts';
+import { LumAPI, type LoginData, type FieldFault } from './client.ts';
 
 /** The forms of the console account. The first tap on a form's button opens it, the second submits it. */
 
@@ -25,7 +25,7 @@ function passes(...checks: [isFine: boolean, field: string, text: string][]): bo
   if (fault) setError(fault[1], t(fault[2]) ?? '');
   return !fault;
 }
-const showRefusal = ({ field, text }: Refusal): void => setError(field, text);
+const showRefusal = ({ field, text }: FieldFault): void => setError(field, text);
 
 function verifyLogin(): LoginData | undefined {
   const [username, password] = [valueOf('login-username'), valueOf('login-password')];

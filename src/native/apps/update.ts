@@ -1,3 +1,4 @@
+import { failureText } from '../../shared/failure-text.ts';
 import { restart } from '../page/restart.ts';
 import { setWaitMode } from '../page/popups.ts';
 import { t } from '../page/texts.ts';
@@ -24,7 +25,7 @@ export async function runInstall(app: AppDef, next: Build): Promise<void> {
       if (app.root && isSameBuild(app.record, next)) beginAnew(app);
     }
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = failureText(error);
     console.error(`${app.name} was not updated to ${next.version} of ${next.buildDate}: ${reason}`);
     app.installing = { at: 'failed', next, error: reason };
   }

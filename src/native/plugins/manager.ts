@@ -1,5 +1,6 @@
 import type { DeviceCommand } from '../../shared/bridge/message.ts';
 import { bridges, type Bridge, type HostedApp, type PhoneRequest } from '../../shared/bridge/phone.ts';
+import { failureValue } from '../../shared/failure-text.ts';
 import { loadScript } from '../../web/load.ts';
 import { hold, releaseAll, releaseOne } from './held.ts';
 
@@ -98,10 +99,10 @@ function run(name: string, request: PhoneRequest, params: unknown): void {
   try {
     command(params ?? {}, request)?.then(
       (result) => answerAnyhow(request, { result }),
-      (error: unknown) => answerAnyhow(request, { error: textOf(error) }),
+      (error: unknown) => answerAnyhow(request, { error: failureValue(error) }),
     );
   } catch (error) {
-    answer(request, { error: textOf(error) });
+    answer(request, { error: failureValue(error) });
   }
 }
 
@@ -113,7 +114,7 @@ function answerAnyhow(request: PhoneRequest, outcome: object): void {
   try {
     answer(request, outcome);
   } catch (error) {
-    answer(request, { error: textOf(error) });
+    answer(request, { error: failureValue(error) });
   }
 }
 
@@ -125,8 +126,6 @@ function answer({ app, plugin, method, cbId }: PhoneRequest, outcome: object): v
     destination: 'app',
   });
 }
-
-const textOf = (error: unknown): unknown => (error instanceof Error ? error.message : error);
 
 /** The app has shown its first screen. */
 export function startApp(app: HostedApp): void {

@@ -6,6 +6,7 @@ import {
   type PhoneRequest,
 } from '../../shared/bridge/phone.ts';
 import { toBase64 } from '../../shared/bytes.ts';
+import { failureValue } from '../../shared/failure-text.ts';
 import { lastSegment } from '../../shared/files/paths.ts';
 import { generateUID36 } from '../../shared/ids.ts';
 import { ask, bytesOf, makeFolderIn, type Entry, type FileEntry } from '../../web/files/entries.ts';
@@ -84,7 +85,7 @@ async function deliver(picture: FileEntry, options: Delivery, request: PhoneRequ
       const end = { id, fileName, byteSent: bytesSent, responseCode, responseText: response };
       request.sendEvent('Transfer', end);
     } catch (error) {
-      request.sendEvent('Transfer', { error: error instanceof Error ? error.message : error });
+      request.sendEvent('Transfer', { error: failureValue(error) });
     }
   }
   return new Promise(() => {}); // the events were the answer

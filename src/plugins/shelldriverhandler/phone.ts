@@ -1,4 +1,5 @@
 import { bridges, type Commands, type HostedApp, type PhoneRequest } from '../../shared/bridge/phone.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import {
   answers,
   type FileRef,
@@ -79,7 +80,7 @@ async function answerTo(files: AppFiles, cid: Operation, sent: unknown[]): Promi
     return shape === 'error' ? [] : [result];
   } catch (error) {
     if (opening.has(cid)) open.delete(id);
-    const text = error instanceof Error ? error.message : String(error);
+    const text = failureText(error);
     if (shape === 'exists') return [false];
     if (shape === 'response') return [{ error: text }];
     return shape === 'error' ? [text] : [null, text];

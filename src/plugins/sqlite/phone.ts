@@ -1,4 +1,5 @@
 import { bridges, type Commands, type HostedApp } from '../../shared/bridge/phone.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import { isPlainName } from '../../shared/files/paths.ts';
 import { Queues } from '../../shared/queue.ts';
 import { phone, type SqlConnection, type SqlRows } from '../../web/phone/host.ts';
@@ -29,7 +30,6 @@ const connections = new Map<string, Connection>();
 const queues = new Queues();
 const names = new Set<string>();
 
-const textOf = (error: unknown): string => (error as Error | undefined)?.message ?? String(error);
 const pause = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 5));
 
 function connectionOf(id: string): Connection {
@@ -43,7 +43,7 @@ async function logged<T>(complete: ReturnType<typeof log.begin>, work: () => Pro
   try {
     return await work();
   } catch (error) {
-    complete({ error: textOf(error) });
+    complete({ error: failureText(error) });
     throw error;
   }
 }
@@ -117,7 +117,7 @@ async function run(
   try {
     result = await connection.database.query(statement, params);
   } catch (error) {
-    const text = textOf(error);
+    const text = failureText(error);
     complete(isAwaited ? { error: text } : { error: text, cached: true });
     // There was nothing to undo any more: a full disk, for one, ends a transaction by itself.
     if (statement.startsWith('rollback')) connection.transaction = undefined;

@@ -1,4 +1,5 @@
 import { all, type Waiting } from '../../shared/coroutine.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import { kindOf } from '../core/kind.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Row } from '../database/model/query.ts';
@@ -225,7 +226,7 @@ export function* loadByKey<D extends Document>(
   try {
     yield* doc.load(options);
   } catch (error) {
-    app.dttobj.addWarning('', error instanceof Error ? error.message : String(error));
+    app.dttobj.addWarning('', failureText(error));
   }
   return doc.loaded ? doc : null;
 }

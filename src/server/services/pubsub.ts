@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
 import type { Resumer, Waiting } from '../../shared/coroutine.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import { generateUID24 } from '../../shared/ids.ts';
 import { invoke } from '../../shared/waiting-methods.ts';
 import type { PropertyChange } from '../../shared/wire/ui-event.ts';
@@ -13,7 +14,6 @@ import { defineChildKind } from '../core/ui/element/build.ts';
 import type { Child, RemElem } from '../core/ui/rem-elem.ts';
 import type { View } from '../core/ui/view.ts';
 import type { PubsubElement } from '../pubsub-element.ts';
-import { failureText } from './failure-text.ts';
 import { hide } from './hide.ts';
 import { start } from './operations.ts';
 

@@ -1,4 +1,4 @@
-import { failureText } from './failure-text.ts';
+import { failureText } from '../../shared/failure-text.ts';
 
 /** Requests to outside services that answer with JSON. */
 

@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import { allOrNothing } from '../core/all-or-nothing.ts';
 import { compareValues } from '../core/locale/compare.ts';
 import { DataTypes } from '../core/locale/datatypes.ts';
@@ -105,7 +106,7 @@ function* addFirstRow({ app }: SyncVessany, store: Database): Generator<unknown,
   try {
     yield* store.runSQL(statements.start, false);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = failureText(error);
     app.dttobj.addWarning('', `SyncVessany.CheckTables: ZZ_SYNC is not creatable ${reason}`);
     throw error;
   }

@@ -10,6 +10,7 @@ import { CVDB } from '../../documents/registry.ts';
 import type { Utente } from '../../documents/utente.ts';
 import { contactOf, meetingLines, patterns, startLine } from '../../rules/event-text.ts';
 import { joinOf, sectionsOf, staffButtons } from '../../rules/event-view.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
 import { loadDeposits, totalOf } from '../deposits/event-deposits.ts';
@@ -20,7 +21,6 @@ import { joinOrLeave, showJoin, takesPart } from '../shared/join.ts';
 import { withLoading } from '../../popups/loading.ts';
 import { newest } from '../shared/newest.ts';
 import { openPhoto } from '../shared/open-photo.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { colourIcons, formatOf, showGrades, showHead, showParts, showPlace } from './event-card.ts';
 import { tree } from './evento-dettaglio.tree.ts';
 
@@ -35,7 +35,7 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
 
     const isPast = storia === true;
     showParts(this, sectionsOf(event, Partecipanti.length, ParTerzoTempo.length));
-    showParts(this, staffButtons(isStaff(this), isPast));
+    showParts(this, staffButtons(isStaff(this.app.Utente), isPast));
     this.dmEvento.document = event;
     this.dmPartecipanti.collection = Partecipanti;
     this.countRiders();

@@ -9,6 +9,7 @@ import type { Evento } from '../../documents/evento.ts';
 import type { News } from '../../documents/news.ts';
 import { CVDB } from '../../documents/registry.ts';
 import type { TipoAttivita } from '../../documents/tipo-attivita.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { vlTipoFoto, vltViewApertura } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
 import { deleteOrTell, notice, question, saveFailed, saveOrTell } from '../../popups/dialogs.ts';
@@ -17,7 +18,6 @@ import { joinOrLeave } from '../shared/join.ts';
 import { loadMemos, markRead, showMemo, swipeMemo } from '../shared/memo-list.ts';
 import { openTarget } from '../shared/memo-target.ts';
 import { bindSwitches, isComplete } from '../shared/profile-form.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { loadActivityTypes, showActivityType } from './activity-tab.ts';
 import { tree } from './home.tree.ts';
 import * as news from './news-tab.ts';
@@ -36,8 +36,8 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     bindSwitches(this);
     const unhurried = [this.ImageR, this.btnPartecipaR, this.Giri, this.Storia, this.Profilo, this.Password];
     for (const element of unhurried) element.debouncingTimeout = 2000;
-    this.TabAttivita.IonPage.IonHeader.IonToolbar.IonButtons.btnAddEvent.visible = isStaff(this);
-    this.btnAddNews.visible = isStaff(this);
+    this.TabAttivita.IonPage.IonHeader.IonToolbar.IonButtons.btnAddEvent.visible = isStaff(this.app.Utente);
+    this.btnAddNews.visible = isStaff(this.app.Utente);
     try {
       yield* all([
         this.refreshPage(),

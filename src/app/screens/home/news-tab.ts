@@ -1,10 +1,10 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { News } from '../../documents/news.ts';
 import { CVDB } from '../../documents/registry.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { SwipeElimina } from '../../values/club-lists.ts';
 import { question } from '../../popups/dialogs.ts';
 import { newest } from '../shared/newest.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import type { Home } from './home.ts';
 
 export function* loadNews(home: Home): Waiting<void> {
@@ -28,7 +28,7 @@ export function* countNews(home: Home): Waiting<void> {
 }
 
 export function showNews(home: Home, news: News, row: Home['tplNews']): void {
-  row.IonSwipeNews.side = isStaff(home) ? 'right' : '';
+  row.IonSwipeNews.side = isStaff(home.app.Utente) ? 'right' : '';
   row.cntMargin.bdgNewsNonLetta.visible = !news.Letto;
   row.IonLabel.SottotitoloNews.innerText = home.app.locale.moment(news.DataOra).format('DD/MM/YYYY HH:mm');
 }

@@ -3,13 +3,13 @@ import { encodeMarkup } from '../../../shared/markup.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import { News } from '../../documents/news.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { deleteOrTell, question } from '../../popups/dialogs.ts';
 import { barButtons, headerButton } from '../shared/editor.ts';
 import { column, page } from '../shared/page.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 
 const tree = [
   page(
@@ -62,7 +62,7 @@ export class NewsDettaglio extends clubScreen(tree) implements HandlersOf<typeof
     const news = options?.news;
     if (news) this.dmNews.document = news;
     const isAuthor = news?.IDUtente === this.member.Codice;
-    this.btnEdit.visible = this.btnDelete.visible = Boolean(news) && (isAuthor || isStaff(this));
+    this.btnEdit.visible = this.btnDelete.visible = Boolean(news) && (isAuthor || isStaff(this.app.Utente));
   }
   /** The news may have been edited. */
   override onBack(): void {

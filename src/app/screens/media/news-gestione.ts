@@ -5,12 +5,12 @@ import { News } from '../../documents/news.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { emptyFields } from '../../rules/empty-fields.ts';
 import { memoTypes, plainText } from '../../rules/memo-types.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, saveAndLeave } from '../../popups/dialogs.ts';
 import { editor, field, heading, toggle } from '../shared/editor.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { checkLinks } from '../shared/web-link.ts';
 import { column } from '../shared/page.ts';
 
@@ -54,7 +54,7 @@ const tree = [
 /** The form on which staff write news. */
 export class NewsGestione extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override onLoad(options?: Routes['NewsGestione']): void {
-    this.btnSalva.visible = isStaff(this);
+    this.btnSalva.visible = isStaff(this.app.Utente);
     // Two fields have one name.
     const { Titolo, link } = this.dmNews.schema!.columns;
     Titolo!.addElement(this.Titolo.fldTitolo, 'value');

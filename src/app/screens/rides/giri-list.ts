@@ -3,11 +3,11 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { resources } from '../../resources.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { colourIcons, gradeIcons } from '../events/event-card.ts';
 import { clubScreen } from '../screen.ts';
 import { barButtons, headerButton } from '../shared/editor.ts';
 import { column } from '../shared/page.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { loadRides, rideMap, rideTexts, search, searchNothing, searchPage } from './ride-search.ts';
 
 const ride = {
@@ -74,7 +74,7 @@ const tree = [
 /** The catalogue of rides. */
 export class GiriList extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override *onLoad(): Waiting<void> {
-    this.btnAdd.visible = isStaff(this);
+    this.btnAdd.visible = isStaff(this.app.Utente);
     yield* this.caricaDati();
   }
   override *onBack(): Waiting<void> {

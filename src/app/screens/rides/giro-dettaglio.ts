@@ -5,6 +5,7 @@ import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { placeIn } from '../../rules/places.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import { colourIcons, showGrades } from '../events/event-card.ts';
 import { vlTipoGmap } from '../../values/club-lists.ts';
@@ -12,13 +13,12 @@ import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { deleteOrTell, question } from '../../popups/dialogs.ts';
 import { openPhoto } from '../shared/open-photo.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { tree } from './giro-dettaglio.tree.ts';
 
 /** A ride of the catalogue. Whoever has added it, and staff, change and delete it from here. */
 export class GiroDettaglio extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override onLoad({ giro }: Partial<Routes['GiroDettaglio']>): void {
-    const mayEdit = giro !== undefined && (isStaff(this) || giro.IDUtente === this.member.Codice);
+    const mayEdit = giro !== undefined && (isStaff(this.app.Utente) || giro.IDUtente === this.member.Codice);
     this.btnEdit.visible = this.btnDelete.visible = mayEdit;
     this.IonCard.visible = giro !== undefined;
     if (giro) this.dmGiro.document = giro;

@@ -5,12 +5,12 @@ import type { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { emptyFields } from '../../rules/empty-fields.ts';
 import type { PlaceKind } from '../../rules/places.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, saveAndLeave } from '../../popups/dialogs.ts';
 import { showBadge } from '../shared/route-fields.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { checkLinks } from '../shared/web-link.ts';
 import { tree } from './giro-gestione.tree.ts';
 
@@ -18,7 +18,7 @@ import { tree } from './giro-gestione.tree.ts';
 export class GiroGestione extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override onLoad(options?: Routes['GiroGestione']): void {
     const giro = options?.doGiro;
-    this.btnSalva.visible = isStaff(this);
+    this.btnSalva.visible = isStaff(this.app.Utente);
     this.setDifficoltaTecnica(giro?.DifficoltaTecnica);
     this.setDifficoltaFisica(giro?.DifficoltaFisica);
     this.dmGiro.document = giro ?? this.newRide();

@@ -13,7 +13,7 @@ import { vlTipoGmap } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { withLoading } from '../../popups/loading.ts';
-import { failureText, isWithoutService, mapPage, requirements, say } from './map-page.ts';
+import { isWithoutService, mapFailureText, mapPage, requirements, say } from './map-page.ts';
 
 // The map shows from the start: nobody hears a hidden one say that it could not load.
 const {
@@ -85,7 +85,7 @@ export class GoogleMapGiri extends clubScreen(tree) implements HandlersOf<typeof
   }
   /** Nothing is searched here, so it does not matter who could. */
   segnala(failure: MapFailure): void {
-    if (!isWithoutService(failure)) say(this, failureText(failure));
+    if (!isWithoutService(failure)) say(this, mapFailureText(failure));
   }
 }
 publish('GoogleMapGiri', GoogleMapGiri);

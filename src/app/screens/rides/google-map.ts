@@ -9,7 +9,7 @@ import { nameOf, placeIn, placeValues, type Place, type PlaceKind } from '../../
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
-import { failureText, isWithoutService, mapPage, requirements, say } from './map-page.ts';
+import { isWithoutService, mapFailureText, mapPage, requirements, say } from './map-page.ts';
 import { byHand, withService, type PlaceSearch } from './place-search.ts';
 
 const tree = [
@@ -152,7 +152,7 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
   segnala(failure: MapFailure): void {
     if (isWithoutService(failure)) this.search = byHand;
     if (this.search === byHand) this.advise();
-    else say(this, failureText(failure));
+    else say(this, mapFailureText(failure));
   }
 }
 publish('GoogleMap', GoogleMap);

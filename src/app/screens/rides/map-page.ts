@@ -58,7 +58,7 @@ export function say(
 
 export const isWithoutService = ({ name }: MapFailure): boolean => name === 'NoService';
 
-export const failureText = ({ location }: MapFailure): string =>
+export const mapFailureText = ({ location }: MapFailure): string =>
   ['initMap', 'tiles'].includes(location)
     ? 'La mappa non è disponibile, riprova più tardi.'
     : 'Il servizio delle mappe non risponde, riprova.';

@@ -4,12 +4,13 @@ import type { Collection } from '../../../server/documents/collection.ts';
 import { Bacheca } from '../../documents/bacheca.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { memoLook } from '../../rules/memo-look.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { SwipeElimina, vltTipoNotifica } from '../../values/club-lists.ts';
 import type { ClubScreen } from '../screen.ts';
 import { deleteOrTell, question } from '../../popups/dialogs.ts';
 import { newest } from './newest.ts';
 import { columnWidth } from './page.ts';
-import { isStaff, swipeDelete } from './swipe-delete.ts';
+import { swipeDelete } from './swipe-delete.ts';
 
 /** The notice board. A screen that has it names its handlers `apriMemo`, `scorriMemo` and `componiMemo`. */
 
@@ -86,7 +87,7 @@ export function showMemo(
   { IonSwipeBac, IconaBac, IonLabel }: MemoRow,
 ): void {
   const { icon, gains, loses } = memoLook(memo);
-  IonSwipeBac.side = isStaff(screen) ? 'right' : '';
+  IonSwipeBac.side = isStaff(screen.app.Utente) ? 'right' : '';
   if (shownBy.get(IconaBac) !== memo.document) IconaBac.className = '';
   shownBy.set(IconaBac, memo.document);
   IconaBac.icon = icon;

@@ -1,5 +1,4 @@
-import { SwipeElimina, vlRuolo } from '../../values/club-lists.ts';
-import type { ClubScreen } from '../screen.ts';
+import { SwipeElimina } from '../../values/club-lists.ts';
 
 /** The command beside the rows that staff may delete. */
 export const swipeDelete = {
@@ -9,6 +8,3 @@ export const swipeDelete = {
   longPress: false,
   commands: SwipeElimina.getValues(),
 } as const;
-
-/** Nobody is, once the member has logged out: screens go on for a moment. */
-export const isStaff = ({ app }: ClubScreen): boolean => app.Utente?.Ruolo === vlRuolo.Amministratore;

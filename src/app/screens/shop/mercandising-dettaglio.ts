@@ -8,18 +8,18 @@ import { CVDB } from '../../documents/registry.ts';
 import { isAvailable, missingOfBooking, rightsOnBooking } from '../../rules/booking.ts';
 import { refusalOf, refusals } from '../../rules/refusals.ts';
 import { itemTexts, photosOf, sizesOf } from '../../rules/shop-item.ts';
+import { isStaff } from '../../rules/staff.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, deleteOrTell, notice, question, saveFailed, warning } from '../../popups/dialogs.ts';
 import { openPhoto } from '../shared/open-photo.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { tree } from './mercandising-dettaglio.tree.ts';
 
 /** Something that the club sells, with the member's booking of it. */
 export class MercandisingDettaglio extends clubScreen(tree) implements HandlersOf<typeof tree> {
   override onLoad({ gadget, prenot }: Routes['MercandisingDettaglio']): void {
     this.dmGadget.document = gadget;
-    this.btnEdit.visible = isStaff(this);
+    this.btnEdit.visible = isStaff(this.app.Utente);
     this.setTemplate();
     const rights = rightsOnBooking(this.member.Codice, gadget, prenot);
     this.IonListPren.visible = rights.section;

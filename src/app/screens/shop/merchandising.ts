@@ -5,10 +5,10 @@ import type { RemElem } from '../../../server/core/ui/rem-elem.ts';
 import type { InRow, RowOf } from '../../../server/datamap/ui/definition.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { itemTexts } from '../../rules/shop-item.ts';
+import { isStaff } from '../../rules/staff.ts';
 import { vlStatoPrenotazione, vltStatoMerchand } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
-import { isStaff } from '../shared/swipe-delete.ts';
 import { bookedItems, showBooking, type BookedItems } from './booked-items.ts';
 import { chooseReceiver } from './choose-receiver.ts';
 import { tree } from './merchandising.tree.ts';
@@ -19,7 +19,7 @@ export class Merchandising extends clubScreen(tree) implements HandlersOf<typeof
   declare booked: BookedItems;
 
   override *onLoad(): Waiting<void> {
-    this.btnAddMerc.visible = this.btnConsegna.visible = isStaff(this);
+    this.btnAddMerc.visible = this.btnConsegna.visible = isStaff(this.app.Utente);
     yield* this.mostraPrenotabili();
   }
 

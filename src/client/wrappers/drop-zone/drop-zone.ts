@@ -1,4 +1,5 @@
 import { Dropzone as Library, type DropzoneFile } from 'dropzone';
+import { failureText } from '../../../shared/failure-text.ts';
 import type {
   DropZone as Properties,
   DropZoneOperations,
@@ -138,7 +139,7 @@ export class DropZone extends Element implements Record<keyof DropZoneOperations
     try {
       answer = await sendFiles({ msgType: 'dropzone' }, content);
     } catch (error) {
-      library._handleUploadError(files, request, error instanceof Error ? error.message : String(error));
+      library._handleUploadError(files, request, failureText(error));
       return;
     }
     if (files[0]!.status === Library.CANCELED) return;

@@ -37,7 +37,7 @@ export type FeedbackCommand = GetTickets | AddTicket | UpdateTicket;
 export type Fields = Record<string, unknown>;
 
 /** A fault of the command, in words that its sender may read. */
-export class Refusal extends Error {}
+export class InvalidCommand extends Error {}
 
 export const fieldsOf = (value: unknown): Fields =>
   typeof value === 'object' && value && !Array.isArray(value) ? (value as Fields) : {};
@@ -82,7 +82,7 @@ export function readCommand(request: Fields): FeedbackCommand | undefined {
 function offsetOf(value: unknown): number {
   if (value === undefined || value === null || value === '') return 0;
   const offset = Number.parseInt(String(value), 10);
-  if (!Number.isSafeInteger(offset) || offset < 0) throw new Refusal('Invalid offset');
+  if (!Number.isSafeInteger(offset) || offset < 0) throw new InvalidCommand('Invalid offset');
   return offset;
 }
 
@@ -90,7 +90,7 @@ function activityOf(text: string): Fields {
   try {
     return fieldsOf(JSON.parse(text));
   } catch (error) {
-    throw new Refusal((error as Error).message);
+    throw new InvalidCommand((error as Error).message);
   }
 }
 

@@ -1,4 +1,5 @@
 import { run, type Waiting } from '../../../shared/coroutine.ts';
+import { failureText } from '../../../shared/failure-text.ts';
 import { isOffline } from '../../core/host.ts';
 import { publish } from '../../core/namespace.ts';
 import { log } from '../../core/process/log.ts';
@@ -6,9 +7,8 @@ import { state } from '../../core/process/state.ts';
 import type { Feedback as Service } from '../../core/services.ts';
 import type { Session } from '../../core/session/session.ts';
 import { processFiles } from '../process.ts';
-import { textOf } from '../trace/convert.ts';
 import { ItemTypeMap } from '../trace/types.ts';
-import { buildOf, fieldsOf, readCommand, Refusal, type Fields } from './commands.ts';
+import { buildOf, fieldsOf, InvalidCommand, readCommand, type Fields } from './commands.ts';
 import { execute, StatementFailure } from './tickets.ts';
 
 /** What is used of the phone's camera. */
@@ -67,7 +67,7 @@ export class Feedback implements Service {
     const { op, fromApp, list, offline } = command;
     if (isOffline()) {
       run(this.forward(command), (answer, error) =>
-        this.tell({ op, ...(error ? { err: textOf(error) } : answer), fromApp, list }),
+        this.tell({ op, ...(error ? { err: failureText(error) } : answer), fromApp, list }),
       );
       return;
     }
@@ -117,7 +117,7 @@ export class Feedback implements Service {
 
   private *execFeedbackQuery(request: Fields): Waiting<unknown> {
     const { app } = this;
-    if (!this.enabled) throw new Refusal('Feedback service not enabled');
+    if (!this.enabled) throw new InvalidCommand('Feedback service not enabled');
     const command = readCommand(request);
     if (!command) return 'OK';
     const format = request['offline'] ? 'MOB' : app.device.isInShell ? 'ONL' : 'SRV';
@@ -135,8 +135,8 @@ export class Feedback implements Service {
 
   /** What the sender hears of a failure. How the database is built is not for strangers: that stays here. */
   private failure(error: unknown): unknown {
-    if (error instanceof Refusal) return error.message;
-    const text = `Feedback query error: ${textOf(error)}`;
+    if (error instanceof InvalidCommand) return error.message;
+    const text = `Feedback query error: ${failureText(error)}`;
     const statement = error instanceof StatementFailure ? error : undefined;
     log('WARN', text, `App.Session.${statement?.step ?? 'execFeedbackQuery'}`);
     const trace = this.app.dttobj;
@@ -162,7 +162,7 @@ export class Feedback implements Service {
         const [file] = JSON.parse(responseText!) as { _publicUrl: string }[];
         ticket['screenshot'] = file!._publicUrl;
       } catch (failure) {
-        tell(textOf(failure));
+        tell(failureText(failure));
       }
       this.app.feedbackCommand(ticket);
     };

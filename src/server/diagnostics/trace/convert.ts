@@ -1,4 +1,5 @@
 import moment from 'moment-timezone';
+import { failureText } from '../../../shared/failure-text.ts';
 import { isBytes } from '../../../shared/files/text.ts';
 
 /**
@@ -117,17 +118,7 @@ function guarded<T>(read: () => T): T | string {
   try {
     return read();
   } catch (error) {
-    return `[Unreadable: ${textOf(error)}]`;
-  }
-}
-
-/** What an error says, whatever was thrown. */
-export function textOf(thrown: unknown): string {
-  if (typeof thrown === 'string') return thrown;
-  try {
-    return String((thrown as Partial<Error> | null)?.message || thrown);
-  } catch {
-    return typeof thrown;
+    return `[Unreadable: ${failureText(error)}]`;
   }
 }
 

@@ -1,9 +1,10 @@
+import { failureText } from '../../../shared/failure-text.ts';
 import { generateUID24 } from '../../../shared/ids.ts';
 import { after, type Timer } from '../../../shared/timers.ts';
 import { publish } from '../../core/namespace.ts';
 import { deliver } from './delivery.ts';
 import { DTTItem } from './dtt-item.ts';
-import { jsonText, mostCharacters, textOf } from './convert.ts';
+import { jsonText, mostCharacters } from './convert.ts';
 import type { DTT } from './dtt.ts';
 import { warn } from './file-work.ts';
 import { ItemTypeMap } from './types.ts';
@@ -92,7 +93,7 @@ export class DTTRequest {
     try {
       deliver(this);
     } catch (error) {
-      warn(`Trace not delivered: ${textOf(error)}`, 'DTTRequest.sendToIDE');
+      warn(`Trace not delivered: ${failureText(error)}`, 'DTTRequest.sendToIDE');
     }
     this.itemsSent = this.count;
     if (this.parent.traceEnabled) this.items = [];

@@ -1,10 +1,11 @@
+import { failureText } from '../../../shared/failure-text.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { publish } from '../../core/namespace.ts';
 import { state } from '../../core/process/state.ts';
 import type { Trace } from '../../core/services.ts';
 import type { Addressable, Session } from '../../core/session/session.ts';
 import { captureConsole, traceLine, untraced } from './console-capture.ts';
-import { convertValue, jsonText, parameterOf, textOf } from './convert.ts';
+import { convertValue, jsonText, parameterOf } from './convert.ts';
 import { DTTItem } from './dtt-item.ts';
 import { DTTRequest } from './dtt-request.ts';
 import * as gates from './gates.ts';
@@ -287,7 +288,7 @@ export class DTT implements Trace {
     const last: Watched = scope.get(name) ?? {};
     scope.set(name, last);
     if (error) {
-      const err = textOf(error);
+      const err = failureText(error);
       if (err === last.error) return;
       last.error = err;
       this.addItem(objid, ItemTypeMap.WATCH, name, { err }, parentItem);
@@ -304,7 +305,7 @@ export class DTT implements Trace {
     if (handled) return;
     if (typeof exception === 'object' && exception) Reflect.set(exception, 'handled', true);
     const item = this.addItem(owner, ItemTypeMap.EXCEPTION, 'Exception', undefined, parentItem);
-    const message = textOf(exception);
+    const message = failureText(exception);
     this.addItemParam('message', message, item);
     if (stack) this.addItemParam('stack', stack, item);
     this.notify(message);

@@ -1,3 +1,4 @@
+import { failureText } from '../../../shared/failure-text.ts';
 import { isMissing, type FileRef } from '../../../shared/files/contract.ts';
 import { joinBytes } from '../../../shared/files/text.ts';
 import { closing, replaceContent } from '../../../shared/files/transfer.ts';
@@ -6,7 +7,6 @@ import { state } from '../../core/process/state.ts';
 import { FS } from '../../fs/fs.ts';
 import { processFiles } from '../process.ts';
 import { untraced } from './console-capture.ts';
-import { textOf } from './convert.ts';
 import { doing, fileWork, placeOf } from './file-work.ts';
 import { indexFile, slotsMoved } from './session-index.ts';
 import { isOld, recordIn, slotSize, type SessionRecord } from './slots.ts';
@@ -35,7 +35,7 @@ export function purgeSessionsInfo(options: PurgeOptions, done: (error?: string) 
     try {
       await purge(options);
     } catch (error) {
-      message = textOf(error);
+      message = failureText(error);
       tell(options, message);
     }
     purging = false;

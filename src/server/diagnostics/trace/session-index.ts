@@ -1,9 +1,9 @@
+import { failureText } from '../../../shared/failure-text.ts';
 import { fileRef, isMissing, type FileRef } from '../../../shared/files/contract.ts';
 import { state } from '../../core/process/state.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { FS } from '../../fs/fs.ts';
 import { processFiles } from '../process.ts';
-import { textOf } from './convert.ts';
 import { doing, fileWork, placeOf, warn } from './file-work.ts';
 import { slotOf, slotSize, type SessionRecord } from './slots.ts';
 import type { DTT } from './dtt.ts';
@@ -70,7 +70,7 @@ async function writeChanged(): Promise<void> {
     try {
       await write(entry);
     } catch (error) {
-      warn(textOf(error), 'App.DTT.updateSessionInfo');
+      warn(failureText(error), 'App.DTT.updateSessionInfo');
     }
   }
 }

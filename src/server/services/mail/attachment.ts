@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { failureText } from '../../../shared/failure-text.ts';
 import { File } from '../../fs/file.ts';
-import { failureText } from '../failure-text.ts';
 import { patience } from '../rest.ts';
 import type { Attachment } from './record.ts';
 

@@ -1,5 +1,5 @@
+import { failureText } from '../../../shared/failure-text.ts';
 import { log } from '../../core/process/log.ts';
-import { failureText } from '../failure-text.ts';
 import { ask, type ServiceAnswer } from '../rest.ts';
 import { settings } from '../settings.ts';
 import type { MailRecord } from './record.ts';

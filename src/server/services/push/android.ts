@@ -1,6 +1,6 @@
 import { createSign } from 'node:crypto';
 import fs from 'node:fs/promises';
-import { failureText } from '../failure-text.ts';
+import { failureText } from '../../../shared/failure-text.ts';
 import { ask, type ServiceAnswer } from '../rest.ts';
 import { settings } from '../settings.ts';
 import { lanes } from './lanes.ts';

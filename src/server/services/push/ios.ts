@@ -2,12 +2,12 @@ import { X509Certificate } from 'node:crypto';
 import { once } from 'node:events';
 import fs from 'node:fs/promises';
 import http2, { type ClientHttp2Session } from 'node:http2';
+import { patience } from '../rest.ts';
 import { settings } from '../settings.ts';
 import { lanes } from './lanes.ts';
 
 /** Pushes to iPhones and iPads, over one connection for each certificate. */
 
-const patience = 30_000;
 /** How long a connection without work stays; the service takes many short ones for an attack. */
 const idleTime = 60_000;
 

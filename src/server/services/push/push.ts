@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
 import { generateVAPIDKeys, sendNotification, type WebPushError } from 'web-push';
+import { failureText } from '../../../shared/failure-text.ts';
 import { log } from '../../core/process/log.ts';
 import { later } from '../../core/process/turns.ts';
 import type { PushMessage, PushSettings, PushTarget, VapidKeys, WebPushTarget } from '../../device/cloud.ts';
-import { failureText } from '../failure-text.ts';
 import { keep } from '../outbox.ts';
+import { patience } from '../rest.ts';
 import { settings } from '../settings.ts';
 import { pushToAndroid } from './android.ts';
 import { androidData, iosNotification } from './forms.ts';
@@ -14,8 +15,8 @@ import { lanes } from './lanes.ts';
 /** Where the iOS certificate and its key lie when nobody names them. */
 const usual = { certificate: './cert/apn-prod.pem', key: './cert/apn-key.pem' };
 
-/** How long a browser's push service may take, and for how long it keeps a push, in seconds. */
-const [patience, TTL] = [30_000, 60];
+/** For how long a browser's push service keeps a push, in seconds. */
+const TTL = 60;
 
 /**
  * Sends a message to phones and browsers. The callback hears each of the three services by itself: its answer or what went

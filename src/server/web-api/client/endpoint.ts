@@ -11,21 +11,14 @@ import type { DocumentGateway } from '../../documents/gateway.ts';
 import type { Attribute, JsonOptions, Replacer } from '../../documents/json-write.ts';
 import { isCollection, isDocument } from '../../documents/kinds.ts';
 import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from '../../documents/types.ts';
+import { actionTypes, type ActionType } from '../names.ts';
 import * as calls from './calls.ts';
 import * as loads from './loads.ts';
 import * as saves from './saves.ts';
 
-export const actionTypes = {
-  saveDocument: 'saveDocument',
-  loadDocument: 'loadDocument',
-  loadCollection: 'loadCollection',
-  loadChildCollection: 'loadChildCollection',
-  callMethod: 'callMethod',
-} as const;
-
 /** What a request is sent for. */
 export interface Action {
-  type: keyof typeof actionTypes;
+  type: ActionType;
   obj: Document | DocumentClass | Collection<any>;
   options: LoadOptions | SaveOptions | CallOptions;
   method?: string;

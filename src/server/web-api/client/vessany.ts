@@ -7,6 +7,7 @@ import type { Document } from '../../documents/document.ts';
 import type { Attribute, JsonOptions } from '../../documents/json-write.ts';
 import { isDocument } from '../../documents/kinds.ts';
 import { allLevels } from '../../documents/types.ts';
+import { lastPart } from '../names.ts';
 import {
   isUpdate,
   WebApiEndpoint,
@@ -16,7 +17,6 @@ import {
   type ValueKind,
 } from './endpoint.ts';
 
-const lastPart = (name: string): string => name.split('.').at(-1)!;
 const isNothing = (value: unknown): value is null | undefined => value === null || value === undefined;
 
 /** The dialect of the older document servers. They know collections by the class of their documents. */

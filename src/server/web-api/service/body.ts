@@ -8,6 +8,7 @@ import type { Document } from '../../documents/document.ts';
 import { rowsOn, type Attribute, type JsonOptions } from '../../documents/json-write.ts';
 import { isCollection, isDocument } from '../../documents/kinds.ts';
 import type { DocumentClass } from '../../documents/types.ts';
+import { lastPart } from '../names.ts';
 import { keyPredicate, nextLink } from './links.ts';
 import { documentClass, isPublished, mayRead, mayWrite } from './permissions.ts';
 import type { ActionOptions } from './request.ts';
@@ -91,7 +92,6 @@ const classOf = (value: unknown): DocumentClass | undefined => {
   const doc = isCollection(value) ? (value.rowTemplate as Document | undefined) : value;
   return isDocument(doc) ? doc.class : undefined;
 };
-const lastPart = (name: string): string => name.split('.').at(-1)!;
 
 export function contextOf(value: unknown, datatype: unknown): string | undefined {
   const owner = classOf(value);

@@ -37,7 +37,7 @@ export const errorTypes = {
 } as const satisfies Record<string, ErrorType>;
 
 /** Ends the checks of a request with this answer. */
-export class Refusal extends Error {
+export class ApiRefusal extends Error {
   readonly status: number;
   readonly type: ErrorType;
   readonly args: readonly unknown[];

@@ -1,7 +1,7 @@
 import { classDT } from '../../core/locale/datatypes.ts';
 import { literally } from '../../datamap/qbe.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
-import { Refusal } from './errors.ts';
+import { ApiRefusal } from './errors.ts';
 import type { Comparison, Expression } from './expression.ts';
 
 /** What a filter asks of one property, in the criteria that users write into search fields. */
@@ -30,7 +30,7 @@ export interface FilterChecks {
 }
 
 const refuse = ({ raw }: Expression): never => {
-  throw new Refusal(501, 'notImplemented', raw);
+  throw new ApiRefusal(501, 'notImplemented', raw);
 };
 
 export function criteriaOf(expression: Expression, checks: FilterChecks): Criterion | Criterion[] {

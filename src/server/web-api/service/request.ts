@@ -9,22 +9,15 @@ import { isDocument } from '../../documents/kinds.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
 import type { DocumentClass } from '../../documents/types.ts';
 import { isDocumentClass, type MethodInfo } from '../methods.ts';
+import { lastPart, type ActionType } from '../names.ts';
 import type { ApiAddress } from './address.ts';
-import { Refusal } from './errors.ts';
+import { ApiRefusal } from './errors.ts';
 import type { Filters } from './filter.ts';
 import { readToken, type SkipToken } from './links.ts';
 import { documentClass, isPublished, mayRead, mayWrite } from './permissions.ts';
 import type { WebApiService } from './service.ts';
 
 /** The checks that turn a request into an action. What they refuse ends the request. */
-
-export const actionTypes = {
-  saveDocument: 'saveDocument',
-  loadDocument: 'loadDocument',
-  loadCollection: 'loadCollection',
-  loadChildCollection: 'loadChildCollection',
-  callMethod: 'callMethod',
-} as const;
 
 /** What the caller wishes for the answer, and what it shall hold. */
 export interface ActionOptions extends Partial<Filters>, Partial<SkipToken> {
@@ -40,7 +33,7 @@ export interface ActionOptions extends Partial<Filters>, Partial<SkipToken> {
 }
 
 export interface Action {
-  type?: keyof typeof actionTypes;
+  type?: ActionType;
   /** Of the documents that are asked for: of the children, when those are. */
   class: DocumentClass;
   /** The document that the address names; of an insert the new one. */
@@ -54,12 +47,11 @@ export interface Action {
   options: ActionOptions;
 }
 
-const lastPart = (name: string): string => name.split('.').at(-1)!;
 // ---- The address ----
 
 export function publishedClass(name: string): DocumentClass {
   const found = documentClass(name);
-  if (!found || !isPublished(found)) throw new Refusal(401, 'disabledService', name);
+  if (!found || !isPublished(found)) throw new ApiRefusal(401, 'disabledService', name);
   return found;
 }
 
@@ -70,20 +62,20 @@ export function checkKeys(service: WebApiService, parts: NonNullable<ApiAddress[
   const values: Record<string, unknown> = {};
   for (const { name = keys[0]?.name ?? '', literal } of parts) {
     const property = propertyOf(columns, name);
-    if (!property.pk) throw new Refusal(400, 'noKeyProperty', name);
+    if (!property.pk) throw new ApiRefusal(400, 'noKeyProperty', name);
     values[name] = service.convertValueFromUrl(literal, property) ?? null;
-    if (values[name] === null) throw new Refusal(400, 'badValueProperty', name, literal);
+    if (values[name] === null) throw new ApiRefusal(400, 'badValueProperty', name, literal);
   }
   const missing = keys.find(({ name }) => !Object.hasOwn(values, name));
-  if (missing) throw new Refusal(400, 'missingPropertyKey', missing.name);
+  if (missing) throw new ApiRefusal(400, 'missingPropertyKey', missing.name);
   action.doc = new action.class(app, values);
 }
 
 export function checkResource(service: WebApiService, { resource, key }: ApiAddress): void {
   const name = lastPart(service.request.class!);
   if (resource === name) return;
-  if (!resource.startsWith(`${name}__`)) throw new Refusal(501, 'notImplemented', resource);
-  if (key) throw new Refusal(400, 'unexpectedKeyPredicate');
+  if (!resource.startsWith(`${name}__`)) throw new ApiRefusal(501, 'notImplemented', resource);
+  if (key) throw new ApiRefusal(400, 'unexpectedKeyPredicate');
 }
 
 /** "Namespace.method" of a document, or "Class__method". */
@@ -94,23 +86,23 @@ export function checkMethod(service: WebApiService, token: string): void {
   const method = isBound ? lastPart(token) : token.slice(token.indexOf('__') + 2);
   const receiver = (isBound ? action.doc : action.class) as Record<string, unknown> | undefined;
   const isKnown = !isBound || token === `${namespace}.${method}`;
-  if (!isKnown || typeof receiver?.[method] !== 'function') throw new Refusal(400, 'unknownMethod', token);
+  if (!isKnown || typeof receiver?.[method] !== 'function') throw new ApiRefusal(400, 'unknownMethod', token);
   if (!action.class.schema.webApiMethodsAllowed.includes(method))
-    throw new Refusal(401, 'notAllowedMethod', method);
+    throw new ApiRefusal(401, 'notAllowedMethod', method);
   action.method = method;
 }
 
 export function checkCollection({ action }: WebApiService, name: string): void {
   const definition = action.class.schema.getCollDefinition(name);
   const content = definition && documentClass(definition.contentType);
-  if (!content) throw new Refusal(400, 'unknownMethod', name);
-  if (!action.doc) throw new Refusal(400, 'missingKeyPredicate');
+  if (!content) throw new ApiRefusal(400, 'unknownMethod', name);
+  if (!action.doc) throw new ApiRefusal(400, 'missingKeyPredicate');
   action.collection = name;
   action.class = content;
 }
 
 function propertyOf(columns: Record<string, DocumentProperty>, name: string): DocumentProperty {
-  if (!Object.hasOwn(columns, name)) throw new Refusal(400, 'unknownProperty', name);
+  if (!Object.hasOwn(columns, name)) throw new ApiRefusal(400, 'unknownProperty', name);
   return columns[name]!;
 }
 
@@ -130,7 +122,7 @@ export function queriedProperty({ action }: WebApiService, name: string, raw: st
   const property = propertyOf(action.class.schema.columns, name);
   const type = classDT(property.datatype);
   if (!isRead(action.class, name) || !type || type === 'bl' || type === 'j')
-    throw new Refusal(501, 'notImplemented', raw);
+    throw new ApiRefusal(501, 'notImplemented', raw);
   return property;
 }
 
@@ -138,7 +130,7 @@ const items = (list: string): string[] => list.split(',').map((item) => item.tri
 
 export function readSelect({ action }: WebApiService, list: string): void {
   action.options.select = items(list).map((item) => {
-    if (!/^\w+$/.test(item)) throw new Refusal(501, 'notImplemented', item);
+    if (!/^\w+$/.test(item)) throw new ApiRefusal(501, 'notImplemented', item);
     return propertyOf(action.class.schema.columns, item).name;
   });
 }
@@ -146,14 +138,14 @@ export function readSelect({ action }: WebApiService, list: string): void {
 export function readOrder(service: WebApiService, list: string): void {
   service.action.options.orderBy = items(list).map((item) => {
     const [, name, direction] = /^(\w+)(?:\s+(asc|desc))?$/.exec(item) ?? [];
-    if (!name) throw new Refusal(501, 'notImplemented', item);
+    if (!name) throw new ApiRefusal(501, 'notImplemented', item);
     return { [queriedProperty(service, name, item).name]: direction === 'desc' ? 'desc' : 'asc' };
   });
 }
 
 export function readCount(option: string, text: string): number {
   const count = Number.parseInt(text, 10);
-  if (!Number.isSafeInteger(count) || count < 0) throw new Refusal(400, 'badValueOption', option, text);
+  if (!Number.isSafeInteger(count) || count < 0) throw new ApiRefusal(400, 'badValueOption', option, text);
   return count;
 }
 
@@ -161,7 +153,7 @@ export function readSkipToken({ action }: WebApiService, text: string): void {
   try {
     Object.assign(action.options, readToken(text, action.class.schema), { pagingMode: PagingModes.keyset });
   } catch {
-    throw new Refusal(400, 'badValueOption', '$skiptoken', text);
+    throw new ApiRefusal(400, 'badValueOption', '$skiptoken', text);
   }
 }
 
@@ -172,9 +164,9 @@ export function checkBody(service: WebApiService): boolean {
   const { body, headers = {}, method } = request;
   if (!body || !Number.parseInt(String(headers['content-length']), 10)) return true;
   const type = headers['content-type'] ?? 'application/json';
-  if (!String(type).startsWith('application/json')) throw new Refusal(415, 'badBody', type);
-  if (!/^(POST|PUT|PATCH)$/.test(method!)) throw new Refusal(400, 'unexpectedBody');
-  if (!isRecord(body)) throw new Refusal(400, 'malformedRequest');
+  if (!String(type).startsWith('application/json')) throw new ApiRefusal(415, 'badBody', type);
+  if (!/^(POST|PUT|PATCH)$/.test(method!)) throw new ApiRefusal(400, 'unexpectedBody');
+  if (!isRecord(body)) throw new ApiRefusal(400, 'malformedRequest');
   return method === 'POST' && action.method ? service.validateParameters() : service.validateDocument();
 }
 
@@ -201,11 +193,11 @@ export function readAttribute(
     if (property.objectType && value) checkWriting(service, property.objectType);
     attribute.value = service.convertValueFromJSON(value, property);
     if (attribute.value === undefined)
-      throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
+      throw new ApiRefusal(400, 'badValueProperty', name, JSON.stringify(value));
   } else if (collection) {
     // Nothing in its place would count as an empty list, and its documents would be deleted.
     if (!Array.isArray(value) || !value.every(isRecord))
-      throw new Refusal(400, 'badValueProperty', name, JSON.stringify(value));
+      throw new ApiRefusal(400, 'badValueProperty', name, JSON.stringify(value));
     checkWriting(service, collection.contentType);
   }
 }
@@ -214,7 +206,7 @@ export function readAttribute(
 function checkWriting({ action, request }: WebApiService, name: string): void {
   const found = documentClass(name);
   if (!action.method && !(found && mayWrite(found)))
-    throw new Refusal(401, 'notAllowedMethod', `${request.method} ${lastPart(name)}`);
+    throw new ApiRefusal(401, 'notAllowedMethod', `${request.method} ${lastPart(name)}`);
 }
 
 export const methodOf = ({ class: owner, doc, method }: Action): { md?: MethodInfo } =>
@@ -226,7 +218,7 @@ export function readParameters(service: WebApiService): void {
   const parameters: unknown[] = (action.parameters = []);
   for (const [name, value] of Object.entries(request.body as object)) {
     const place = declared.findIndex((argument) => argument.name === name);
-    if (place < 0) throw new Refusal(400, 'unknownParameter', name);
+    if (place < 0) throw new ApiRefusal(400, 'unknownParameter', name);
     parameters[place] = argumentOf(service, declared[place]!, value);
   }
 }
@@ -240,11 +232,11 @@ function argumentOf(
   if (typeof dataType !== 'function') {
     if (!dataType) return value;
     const given = service.convertValueFromJSON(value, { datatype: dataType });
-    if (given === undefined) throw new Refusal(400, 'badValueParameter', name, JSON.stringify(value));
+    if (given === undefined) throw new ApiRefusal(400, 'badValueParameter', name, JSON.stringify(value));
     return given;
   }
   if (!value) return value;
-  if (!isRecord(value)) throw new Refusal(400, 'badValueParameter', name, JSON.stringify(value));
+  if (!isRecord(value)) throw new ApiRefusal(400, 'badValueParameter', name, JSON.stringify(value));
   const options = service.readingOptions();
   if (isDocumentClass(dataType)) return newFromJson(dataType, app, value, options);
   const content = typeof contentType === 'string' ? documentClass(contentType) : contentType;
@@ -259,7 +251,7 @@ export function checkPermission({ action, request, address }: WebApiService): vo
   const method = request.method!;
   const { class: asked, newDoc } = action;
   const isCall = action.method !== undefined;
-  const forbidden = new Refusal(401, 'notAllowedMethod', method);
+  const forbidden = new ApiRefusal(401, 'notAllowedMethod', method);
   switch (method) {
     case 'GET':
       if (!mayRead(asked)) throw forbidden;
@@ -267,24 +259,24 @@ export function checkPermission({ action, request, address }: WebApiService): vo
     case 'POST':
       if (isCall) break; // by name, which was asked before
       if (!mayWrite(asked)) throw forbidden;
-      if (address.key) throw new Refusal(400, 'unexpectedKeyPredicate');
-      if (!newDoc) throw new Refusal(400, 'missingBody');
+      if (address.key) throw new ApiRefusal(400, 'unexpectedKeyPredicate');
+      if (!newDoc) throw new ApiRefusal(400, 'missingBody');
       break;
     case 'PUT':
     case 'PATCH':
     case 'DELETE':
       if (!mayWrite(asked)) throw forbidden;
-      if (!address.key) throw new Refusal(400, 'missingKeyPredicate');
-      if (method !== 'DELETE' && !newDoc) throw new Refusal(400, 'missingBody');
+      if (!address.key) throw new ApiRefusal(400, 'missingKeyPredicate');
+      if (method !== 'DELETE' && !newDoc) throw new ApiRefusal(400, 'missingBody');
       break;
     default:
-      throw new Refusal(501, 'notImplemented', method);
+      throw new ApiRefusal(501, 'notImplemented', method);
   }
-  if (isCall && method !== 'POST') throw new Refusal(405, 'wrongMethod', action.method);
-  if (action.collection && method !== 'GET') throw new Refusal(501, 'notImplemented', method);
+  if (isCall && method !== 'POST') throw new ApiRefusal(405, 'wrongMethod', action.method);
+  if (action.collection && method !== 'GET') throw new ApiRefusal(501, 'notImplemented', method);
 }
 
-export function typeOf({ collection, doc, method }: Action, httpMethod: string): keyof typeof actionTypes {
+export function typeOf({ collection, doc, method }: Action, httpMethod: string): ActionType {
   if (httpMethod !== 'GET') return method === undefined ? 'saveDocument' : 'callMethod';
   return collection ? 'loadChildCollection' : doc ? 'loadDocument' : 'loadCollection';
 }
@@ -303,7 +295,7 @@ export function readAccept({ action }: WebApiService, header: string): void {
     action.options.accept = { format, ...Object.fromEntries(named(parameters)) };
     return;
   }
-  throw new Refusal(406, 'notAcceptable', `Accept: ${header}`);
+  throw new ApiRefusal(406, 'notAcceptable', `Accept: ${header}`);
 }
 
 /** Programs separate what they prefer by commas, others by semicolons. */

@@ -13,10 +13,11 @@ import { newFromJson } from '../../documents/json-read.ts';
 import { documentServices } from '../../documents/gateway.ts';
 import type { Attribute, JsonOptions, Replacer } from '../../documents/json-write.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
+import { actionTypes } from '../names.ts';
 import { parseAddress, type ApiAddress } from './address.ts';
 import * as answers from './answer.ts';
 import * as bodies from './body.ts';
-import { errorTypes, isRefused, Refusal, type ErrorType } from './errors.ts';
+import { errorTypes, isRefused, ApiRefusal, type ErrorType } from './errors.ts';
 import { parseFilter, type Expression } from './expression.ts';
 import { criteriaOf, filtersOf, type Criterion, type FilterChecks } from './filter.ts';
 import * as checks from './request.ts';
@@ -43,11 +44,11 @@ const optionChecks = {
 /**
  * Documents over the web, in the manner of OData. One instance serves one request. An app derives from it to change hooks or
  * single steps: a check answers true to go on; one that answers false has called `sendError` itself. The checks here end a
- * request with a `Refusal`.
+ * request with a `ApiRefusal`.
  */
 export class WebApiService implements FilterChecks {
   static readonly errorTypes = errorTypes;
-  static readonly actionTypes = checks.actionTypes;
+  static readonly actionTypes = actionTypes;
 
   readonly app: Session;
   declare request: RequestInfo;
@@ -80,7 +81,7 @@ export class WebApiService implements FilterChecks {
       yield* raise(this, 'onNewRequest', request);
       if (this.app.responseDue && this.validateRequest()) yield* this.handleRequest();
     } catch (error) {
-      if (error instanceof Refusal) yield* this.sendError(error.status, error.type, error.args);
+      if (error instanceof ApiRefusal) yield* this.sendError(error.status, error.type, error.args);
       else yield* this.sendError(500, error);
     }
   }
@@ -95,7 +96,7 @@ export class WebApiService implements FilterChecks {
     try {
       this.address = parseAddress(resource.join('/'));
     } catch {
-      throw new Refusal(400, 'malformedRequest');
+      throw new ApiRefusal(400, 'malformedRequest');
     }
     const isGood =
       this.validatePath() &&
@@ -139,7 +140,7 @@ export class WebApiService implements FilterChecks {
     return this.address.options.every(({ name, value, raw }) => {
       const check = Object.hasOwn(optionChecks, name) && optionChecks[name as keyof typeof optionChecks];
       if (check) return this[check](value);
-      if (name.startsWith('$')) throw new Refusal(501, 'notImplemented', raw);
+      if (name.startsWith('$')) throw new ApiRefusal(501, 'notImplemented', raw);
       return this.validateQueryCustomQueryOption(name, value);
     });
   }
@@ -148,7 +149,7 @@ export class WebApiService implements FilterChecks {
     try {
       expression = parseFilter(text);
     } catch {
-      throw new Refusal(400, 'badValueOption', '$filter', text);
+      throw new ApiRefusal(400, 'badValueOption', '$filter', text);
     }
     Object.assign(this.action.options, filtersOf([this.validateQueryExpression(expression)].flat()));
     return true;
@@ -157,14 +158,14 @@ export class WebApiService implements FilterChecks {
     return criteriaOf(expression, this);
   }
   validateQueryExpressionIdentifier({ is, raw }: Expression): DocumentProperty {
-    if (is !== 'name' || !/^\w+$/.test(raw)) throw new Refusal(501, 'notImplemented', raw);
+    if (is !== 'name' || !/^\w+$/.test(raw)) throw new ApiRefusal(501, 'notImplemented', raw);
     return checks.queriedProperty(this, raw, raw);
   }
   validateQueryExpressionLiteral({ is, raw }: Expression, property: DocumentProperty): unknown {
     // A text without its quotes looks like a name.
-    if (is !== 'literal' && is !== 'name') throw new Refusal(501, 'notImplemented', raw);
+    if (is !== 'literal' && is !== 'name') throw new ApiRefusal(501, 'notImplemented', raw);
     const value = this.convertValueFromUrl(raw, property) ?? null;
-    if (value === null) throw new Refusal(400, 'badValueProperty', property.name, raw);
+    if (value === null) throw new ApiRefusal(400, 'badValueProperty', property.name, raw);
     return value;
   }
   criterionText(value: unknown, { datatype }: DocumentProperty, exact?: boolean): string {
@@ -180,7 +181,7 @@ export class WebApiService implements FilterChecks {
     return true;
   }
   validateQueryInlineCount(text: string): boolean {
-    if (text !== 'true' && text !== 'false') throw new Refusal(400, 'badValueOption', '$count', text);
+    if (text !== 'true' && text !== 'false') throw new ApiRefusal(400, 'badValueOption', '$count', text);
     this.action.options.preCount = text === 'true';
     return true;
   }
@@ -197,7 +198,7 @@ export class WebApiService implements FilterChecks {
     return true;
   }
   validateQueryCustomQueryOption(name: string, value: string): boolean {
-    if (name !== 'childLevel') throw new Refusal(400, 'unknownOption', name);
+    if (name !== 'childLevel') throw new ApiRefusal(400, 'unknownOption', name);
     this.action.options.childLevel = checks.readCount(name, value);
     return true;
   }
@@ -331,7 +332,7 @@ export class WebApiService implements FilterChecks {
     return {
       replacer: (object, attribute) => this.jsonParseReplacer(object, attribute),
       onUnknown(name) {
-        throw new Refusal(400, 'unknownProperty', name);
+        throw new ApiRefusal(400, 'unknownProperty', name);
       },
     };
   }

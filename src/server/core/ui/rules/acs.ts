@@ -24,7 +24,7 @@ import {
 const store = App as { acsMap?: Record<string, Sheet> };
 
 /** Milliseconds between two looks at a sheet that another session is loading. */
-const patience = 10;
+const lookEvery = 10;
 
 /** The rule sheets as they hold for one session: for its user, that user's roles and language. */
 export class ACS {
@@ -79,7 +79,7 @@ export class ACS {
     const name = resource?.split('/').at(-1) || 'default';
     const sheet = sheetOf(name);
     while (sheet.loading && (reload || !sheet.loaded)) {
-      yield* wait<void>((resume) => void after(patience, () => resume()));
+      yield* wait<void>((resume) => void after(lookEvery, () => resume()));
     }
     if (sheet.loaded && !reload) return;
     sheet.loading = true;

@@ -38,6 +38,7 @@ describeInChromium('an app of widgets over libraries', () => {
     await press('Firmato?');
     await said('Firmato');
     await page.setViewportSize({ width: 800, height: 1200 });
+    await expect.poll(inked).toBeGreaterThan(before * 0.9); // it is as large as it was
   });
 
   test('the screen learns which time was picked on the clock', async () => {

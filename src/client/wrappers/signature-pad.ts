@@ -43,8 +43,11 @@ const types: Record<string, string> = { jpeg: 'image/jpeg', svg: 'image/svg+xml'
 export class SignaturePad extends Element implements Record<keyof SignaturePadOperations, unknown> {
   declare domObj: HTMLCanvasElement;
   declare pad: Pad;
+  /** The strokes as a part of the size in which the user has drawn them. */
+  declare part: number;
 
   override build(definition: WidgetDefinition): void {
+    this.part = 1;
     const canvas = document.createElement('canvas');
     canvas.className = 'signature-pad';
     this.domObj = canvas;
@@ -84,7 +87,7 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
     if (!width || !height) return; // hidden
     if (width === domObj.width && height === domObj.height) return;
     const former = { x: domObj.width / ratio, y: domObj.height / ratio };
-    fit(pad.toData(), former, { x: offsetWidth, y: offsetHeight });
+    this.part *= fit(pad.toData(), former, { x: offsetWidth, y: offsetHeight }, 1 / this.part);
     Object.assign(domObj, { width, height });
     domObj.getContext('2d')!.scale(ratio, ratio);
     pad.redraw();
@@ -97,6 +100,7 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
   // ---- What the server side asks ----
 
   clear(): void {
+    this.part = 1;
     this.pad.clear();
   }
   isEmpty(cbId: string): void {
@@ -119,18 +123,21 @@ export class SignaturePad extends Element implements Record<keyof SignaturePadOp
 }
 publish({ SignaturePad });
 
-/** Makes strokes smaller when a place that has changed its size, as on a turned phone, would no longer show them all. */
-function fit(strokes: PointGroup[], former: Point, size: Point): void {
+/**
+ * Makes strokes smaller when a place that has changed its size, as on a turned phone, would no longer show them all, and
+ * larger again, up to `most` times, when it has room. Answers how many times as large they are now.
+ */
+function fit(strokes: PointGroup[], former: Point, size: Point, most: number): number {
   const points = strokes.flatMap((stroke) => stroke.points);
   // What lay beyond the edges did not show before either.
   const end = (side: 'x' | 'y'): number =>
     Math.min(former[side], Math.max(1, ...points.map((point) => point[side])));
-  const part = Math.min(size.x / end('x'), size.y / end('y'));
-  if (part >= 1) return;
+  const part = Math.min(most, size.x / end('x'), size.y / end('y'));
   for (const stroke of strokes) {
     for (const name of ['dotSize', 'minWidth', 'maxWidth'] as const) stroke[name] *= part;
   }
   for (const point of points) Object.assign(point, { x: point.x * part, y: point.y * part });
+  return part;
 }
 
 /** For formats without transparency, which would lay the drawing on black. */

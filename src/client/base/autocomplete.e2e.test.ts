@@ -148,6 +148,19 @@ describeInChromium('an autocomplete', () => {
     expect(looks).toEqual([true, false]);
   });
 
+  test('can be read among white letters', async () => {
+    await open({ value: 1 });
+    await page.evaluate(() => (document.body.style.color = '#fff'));
+    await page.click('.element-autocomplete-container');
+    const colours = await page.evaluate(() =>
+      ['input', 'dialog .menu-item'].map(
+        (part) => getComputedStyle(document.querySelector(`.element-autocomplete-${part}`)!).color,
+      ),
+    );
+    await page.evaluate(() => (document.body.style.color = ''));
+    expect(colours).toEqual(['rgb(0, 0, 0)', 'rgb(0, 0, 0)']);
+  });
+
   test('another list leaves what is being typed; its names may be numbers, and a value may be empty', async () => {
     await open();
     await page.click('#a');

@@ -41,11 +41,13 @@ describeInChromium('an app of widgets over libraries', () => {
     await expect.poll(inked).toBeGreaterThan(before * 0.9); // it is as large as it was
   });
 
-  test('the screen learns which time was picked on the clock', async () => {
-    await page.locator('input').click();
+  test('a time that was picked on the clock and a colour, as a row gets them', async () => {
+    const clock = page.locator('input').first();
+    expect(await clock.inputValue()).toBe('08:15');
+    await clock.click();
     await page.click('.clockpicker-hours .clockpicker-tick:text-is("21")');
     await page.click('.clockpicker-minutes .clockpicker-tick:text-is("40")');
-    await said('Alle 21:40');
+    await said('Alle 21:40 in #C14242');
   });
 
   test('one tap on a carousel is no double tap', async () => {

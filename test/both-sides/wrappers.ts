@@ -15,7 +15,7 @@ const tree = [
       { class: 'Span', name: 'said', innerText: '' },
       { class: 'SignaturePad', name: 'pad', style: { width: '100%', height: '120px' } },
       { class: 'Button', innerText: 'Firmato?', _on: { onClick: 'checkSignature' } },
-      { class: 'ClockPicker', name: 'clock', value: '08:15', _on: { onChange: 'setClock' } },
+      { class: 'ClockPicker', name: 'clock', _on: { onChange: 'setClock' } },
       {
         class: 'Swiper',
         name: 'slides',
@@ -31,6 +31,7 @@ const tree = [
         calendarOptions: { defaultDate: '2026-05-01', editable: true },
       },
       { class: 'Button', innerText: 'Quando?', _on: { onClick: 'tellRides' } },
+      { class: 'ColorPicker', name: 'colour' },
     ],
   },
   {
@@ -44,16 +45,27 @@ const tree = [
     ],
     feeds: { calendar: ['id', 'title', 'start', 'end'] },
   },
+  {
+    class: 'DataMap',
+    name: 'meeting',
+    p: [
+      { name: 'time', datatype: 'ti' },
+      { name: 'colour', datatype: 'vc' },
+    ],
+    fills: { clock: 'time', colour: 'colour' },
+  },
 ] as const satisfies readonly Definition[];
 
-const { SignaturePad, ClockPicker, Swiper, Calendar } = wrapperRequirements;
+const { SignaturePad, ClockPicker, ColorPicker, Swiper, Calendar } = wrapperRequirements;
 
 class Desk extends screen(tree) implements HandlersOf<typeof tree> {
-  static override requirements = { ...SignaturePad, ...ClockPicker, ...Swiper, ...Calendar };
+  static override requirements = { ...SignaturePad, ...ClockPicker, ...ColorPicker, ...Swiper, ...Calendar };
   declare presses: number;
 
   override onLoad(): void {
     this.presses = 0;
+    this.meeting.add({ time: new Date(1970, 0, 1, 8, 15), colour: '#C14242' });
+    this.meeting.position = 0;
     for (const [id, title] of ['Lago', 'Bosco'].entries()) {
       this.rides.add({ id, title, start: new Date(2026, 4, 5, 9), end: new Date(2026, 4, 5, 11) });
     }
@@ -67,7 +79,8 @@ class Desk extends screen(tree) implements HandlersOf<typeof tree> {
     this.say((yield* this.pad.isEmpty()) ? 'Manca la firma' : 'Firmato');
   }
   setClock(): void {
-    this.say(`Alle ${String(this.clock.value)}`);
+    const { time, colour } = this.meeting.row!;
+    this.say(`Alle ${time!.getHours()}:${time!.getMinutes()} in ${colour}`);
   }
   press(): void {
     this.say(`${++this.presses} tocchi`);

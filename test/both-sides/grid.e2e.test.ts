@@ -51,11 +51,12 @@ describeInChromium('an app of the grid family', () => {
     await shownModals().waitFor({ state: 'detached' });
   });
 
-  test('a dialog among the elements of a screen, which lives on without it', async () => {
+  test('a dialog and a warning among the elements of a screen, which lives on without them', async () => {
     for (let time = 1; time <= 2; time++) {
       await press('Regole');
       await pressOn(shownModals().getByText('×'));
       await shownModals().waitFor({ state: 'detached' });
+      await pressOn(page.locator('.alert', { hasText: 'Pioggia' }).getByText('×'));
     }
   });
 

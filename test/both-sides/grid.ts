@@ -103,6 +103,7 @@ const tree = [
       { class: 'BSInput', name: 'open', type: 'checkbox', label: 'Aperta' },
       { class: 'BSButton', innerText: 'Conserva', _on: { onClick: 'store' } },
       { class: 'BSButton', innerText: 'Giro', _on: { onClick: 'addLap' } },
+      { class: 'BSAlert', name: 'rain', visible: false, dismissible: true, innerText: 'Pioggia' },
       { class: 'BSText', name: 'said', tag: 'p', innerText: '' },
       {
         class: 'BSModal',
@@ -155,7 +156,7 @@ class Ride extends screen(tree) implements HandlersOf<typeof tree> {
     this.say(`${++this.laps} laps`);
   }
   showRules(): void {
-    this.rules.visible = true;
+    this.rules.visible = this.rain.visible = true;
   }
   openNote(): void {
     this.app.show(Note, { owner: this.id });

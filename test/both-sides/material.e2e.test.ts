@@ -34,6 +34,15 @@ describeInChromium('an app of the material family', () => {
     expect(await page.locator('tr.is-selected').allInnerTexts()).toEqual([expect.stringContaining('Gravel')]);
   });
 
+  test('a dialog that was left by a key opens again', async () => {
+    for (let time = 1; time <= 2; time++) {
+      await press('Help');
+      await said('One way is enough');
+      await page.keyboard.press('Escape');
+      await page.getByText('One way is enough').waitFor({ state: 'hidden' });
+    }
+  });
+
   test('leaves nothing in the page', async () => {
     await press('Leave');
     await page.waitForFunction(() => !document.querySelector('#app-ui')!.childNodes.length);

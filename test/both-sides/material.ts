@@ -28,6 +28,8 @@ const tree = [
         selectable: true,
         children: [{ class: 'MDTableSection', type: 'body', children: [bike('Enduro'), bike('Gravel')] }],
       },
+      { class: 'MDButton', innerText: 'Help', _on: { onClick: 'explain' } },
+      { class: 'MDDialog', name: 'help', visible: false, innerText: 'One way is enough' },
       { class: 'MDButton', innerText: 'Leave', _on: { onClick: 'leave' } },
       { class: 'MDText', name: 'said', type: 'p', innerText: '' },
     ],
@@ -52,6 +54,9 @@ class Settings extends screen(tree) implements HandlersOf<typeof tree> {
     yield* this.ride.load();
     const { Start, Open } = this.ride.row!;
     this.said.innerText = `Saved ${Start?.toISOString()}, ${Open}`;
+  }
+  explain(): void {
+    this.help.visible = true;
   }
   leave(): void {
     this.close();

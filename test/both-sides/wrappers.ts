@@ -32,6 +32,7 @@ const tree = [
       },
       { class: 'Button', innerText: 'Quando?', _on: { onClick: 'tellRides' } },
       { class: 'ColorPicker', name: 'colour' },
+      { class: 'Switch', name: 'open' },
     ],
   },
   {
@@ -51,20 +52,28 @@ const tree = [
     p: [
       { name: 'time', datatype: 'ti' },
       { name: 'colour', datatype: 'vc' },
+      { name: 'open', datatype: 'b' },
     ],
-    fills: { clock: 'time', colour: 'colour' },
+    fills: { clock: 'time', colour: 'colour', open: 'open' },
   },
 ] as const satisfies readonly Definition[];
 
-const { SignaturePad, ClockPicker, ColorPicker, Swiper, Calendar } = wrapperRequirements;
+const { SignaturePad, ClockPicker, ColorPicker, Switch, Swiper, Calendar } = wrapperRequirements;
 
 class Desk extends screen(tree) implements HandlersOf<typeof tree> {
-  static override requirements = { ...SignaturePad, ...ClockPicker, ...ColorPicker, ...Swiper, ...Calendar };
+  static override requirements = {
+    ...SignaturePad,
+    ...ClockPicker,
+    ...ColorPicker,
+    ...Switch,
+    ...Swiper,
+    ...Calendar,
+  };
   declare presses: number;
 
   override onLoad(): void {
     this.presses = 0;
-    this.meeting.add({ time: new Date(1970, 0, 1, 8, 15), colour: '#C14242' });
+    this.meeting.add({ time: new Date(1970, 0, 1, 8, 15), colour: '#C14242', open: false });
     this.meeting.position = 0;
     for (const [id, title] of ['Lago', 'Bosco'].entries()) {
       this.rides.add({ id, title, start: new Date(2026, 4, 5, 9), end: new Date(2026, 4, 5, 11) });
@@ -79,8 +88,8 @@ class Desk extends screen(tree) implements HandlersOf<typeof tree> {
     this.say((yield* this.pad.isEmpty()) ? 'Manca la firma' : 'Firmato');
   }
   setClock(): void {
-    const { time, colour } = this.meeting.row!;
-    this.say(`Alle ${time!.getHours()}:${time!.getMinutes()} in ${colour}`);
+    const { time, colour, open } = this.meeting.row!;
+    this.say(`Alle ${time!.getHours()}:${time!.getMinutes()} in ${colour}, ${open}`);
   }
   press(): void {
     this.say(`${++this.presses} tocchi`);

@@ -2,9 +2,10 @@ import type * as Properties from '../../shared/widgets/bs/content.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { isMasked } from '../runtime/element/masking.ts';
 import { applyVisibility } from '../runtime/element/visibility.ts';
-import { publish } from '../runtime/namespace.ts';
+import { Client, publish } from '../runtime/namespace.ts';
 import { ending, when, wordsOf, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
+import { changeOf } from '../ui/report.ts';
 import { Box } from './box.ts';
 import { applyLook, styled } from './helper.ts';
 import { onKit } from './kit.ts';
@@ -26,6 +27,7 @@ export class BSAlert extends Box {
     onKit(this.domObj, 'close.bs.alert', (event) => {
       event.preventDefault(); // the kit would take it away for good, and with it the place of what comes beside it
       applyVisibility(this, false);
+      Client.mainFrame.sendEvents([changeOf(this, 'visible', false)]); // or the screen could not show it again
     });
   }
   override updateElement(set: PropertySet): void {

@@ -73,7 +73,7 @@ test('what the kit does on a click happens inside widgets that listen to clicks,
   expect([press(nodeOf('silent')), isOn('silent')]).toEqual([[], true]);
   expect(press(nodeOf('plain'))).toEqual(['box onClick']);
   const { lastChild: cross, style } = nodeOf('alert');
-  expect([press(cross as HTMLElement), style.display]).toEqual([[], 'none']);
+  expect([press(cross as HTMLElement), style.display]).toEqual([['alert chgProp'], 'none']);
   expect([press(nodeOf('head')), nodeOf('head').className]).toEqual([['head onClick'], 'panel-heading']);
   update('told', { toggleable: false });
   expect(nodeOf('told').dataset['toggle']).toBeUndefined();

@@ -1,9 +1,10 @@
 import type { MDDialogActions } from '../../shared/widgets/md/dialogs.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
-import { later, owned } from '../runtime/element/owned.ts';
-import { appContainer, publish } from '../runtime/namespace.ts';
+import { later, listen, owned } from '../runtime/element/owned.ts';
+import { appContainer, Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
+import { changeOf } from '../ui/report.ts';
 import { downgrade, upgrade } from './kit.ts';
 import { hideDialog, showDialog } from './native-dialog.ts';
 import type { Place } from './place.ts';
@@ -23,6 +24,7 @@ export class MDDialog extends box({ words: ['mdl-dialog'] }) {
     this.createChildren(definition);
     upgrade(this.domObj);
     owned(this, () => downgrade(this.domObj));
+    listen(this, this.domObj, 'close', () => this.onClosed());
     this.visible ??= true;
     if (this.visible) later(this, 0, () => this.applyVisible()); // whoever inserts it moves its nodes first
   }
@@ -43,6 +45,14 @@ export class MDDialog extends box({ words: ['mdl-dialog'] }) {
     if (visible) showDialog(domObj);
     else hideDialog(domObj);
     this.visibilityChanged(visible);
+  }
+
+  /** By the user, unless the server side knows of it: else it could not show the dialog again. */
+  private onClosed(): void {
+    if (!this.visible || this.domObj.open) return;
+    this.visible = false;
+    this.visibilityChanged(false);
+    Client.mainFrame.sendEvents([changeOf(this, 'visible', false)]);
   }
 
   override close(_firstLevel?: boolean, triggerAnimation?: boolean): void {

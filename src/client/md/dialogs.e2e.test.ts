@@ -106,7 +106,8 @@ describeInChromium('dialogs and popups of the material family', () => {
     expect(await page.locator('dialog[open]').count()).toBe(1);
     await key('Escape')();
     await settle();
-    expect([await dialogs(), await told()]).toEqual([[], []]);
+    const change = { name: 'visible', value: false, clid: '123456' };
+    expect([await dialogs(), await told()]).toEqual([[], [['dialog', 'chgProp', change]]]);
     await update({ visible: false });
     await update({ visible: true, shadow: 4 });
     await send({ obj: 'other', id: 'updateElement', cnt: { visible: true } });

@@ -64,12 +64,12 @@ export class Switch extends Element {
 
   /** What is listened to happens on the checkbox. */
   override attachEvents(names?: string[]): void {
-    if (takeEvent(names, 'onChange')) {
-      this.inputObj.addEventListener('change', (event) => {
-        const change = changeOf(this, 'checked', this.inputObj.checked);
-        Client.mainFrame.sendEvents([change, eventOf(this, 'onChange', this.saveEvent(event))]);
-      });
-    }
+    const isListened = takeEvent(names, 'onChange');
+    this.inputObj.addEventListener('change', (event) => {
+      const events = [changeOf(this, 'checked', this.inputObj.checked)];
+      if (isListened) events.push(eventOf(this, 'onChange', this.saveEvent(event)));
+      Client.mainFrame.sendEvents(events);
+    });
     const { domObj } = this;
     this.domObj = this.inputObj;
     super.attachEvents(names);

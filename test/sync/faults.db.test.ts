@@ -118,6 +118,32 @@ test('a change that altered nothing is not done behind a newer one when its answ
   expect((await at(world.cloud, team))!.Points).toBe(2);
 });
 
+test.each([
+  ['the only value', { Points: 1 }],
+  ['one of two values', { Points: 1, Name: 'Renamed' }],
+])(
+  'a phone learns that the cloud has taken back %s, also when the first answer was lost',
+  async (_, values) => {
+    const phone = await world.phone(`back${Object.keys(values).length}`);
+    const team = create(Team, phone.session, { Name: 'Back', Points: 0 });
+    await save(team);
+    await inStep(phone);
+    rules.onSave = (doc, { phase }) => {
+      if (phase === 'beforeSave' && !doc.app!.runsLocally()) doc.Points = 0;
+    };
+    wire.pass = ({ id }) => {
+      if (id === 'ack') phone.leave();
+      return undefined;
+    };
+    await save(Object.assign((await at(phone.session, team))!, values));
+    await expect.poll(() => phone.sync.connectionStatus).toBe('disconnected');
+    wire.pass = () => undefined;
+    phone.comeBack();
+    await expect.poll(async () => (await at(phone.session, team))!.Points).toBe(0);
+    rules.onSave = undefined;
+  },
+);
+
 test('a change that waits in vain for a lock is no refused one', async () => {
   const phone = await world.phone('locked');
   await inStep(phone);

@@ -12,6 +12,7 @@ import type { SyncDO } from './plugin.ts';
 import {
   contentOf,
   isSynchronized,
+  leaveTrace,
   read,
   readVariation,
   topicsOf,
@@ -63,7 +64,8 @@ export class Batch {
     return [...this.#stores.values()].find((store) => store.passingFailure)?.passingFailure;
   }
 
-  *#take(message: SyncMessage): Waiting<void> {
+  *#take(given: SyncMessage): Waiting<void> {
+    const message = { ...given }; // each attempt records its own
     const plugin = this.#plugin;
     const { sync } = plugin;
     const start = Date.now();
@@ -74,7 +76,7 @@ export class Batch {
       plugin.log(`process variation of document ${variation.dna}`, message);
       const doc = yield* this.#open(variation.dna);
       if (!(yield* this.#apply(doc, message, variation))) failed = { doc };
-      else if (sync.isServer) yield* this.#leaveTrace(doc, message, variation);
+      else if (sync.isServer) yield* leaveTrace(plugin, doc, message);
     } catch (error) {
       if (!variation || error instanceof Refusal) failed = { error };
       else throw error; // the database has failed, and may take nothing more in this transaction
@@ -89,24 +91,6 @@ export class Batch {
       plugin.fireOnError(failed);
       if (correction) sync.sendToProxy('msg', correction);
     });
-  }
-
-  /**
-   * A change that has altered nothing here is nobody's news. But if its answer is lost, the phone sends it again, and it would be
-   * done behind newer ones. So its message is kept, without values; and the phone gets the document, since a rule may have
-   * taken its values back.
-   */
-  *#leaveTrace(doc: Document, message: SyncMessage, variation: Variation): Waiting<void> {
-    const { sync, id, dataStore } = this.#plugin;
-    const { uid } = message;
-    const store = doc.dataStore!;
-    if (store.schema.name !== dataStore?.schema.name) return; // in another database, its message follows the commit
-    if (!uid || (yield* load(store, id, { uid })).length) return;
-    const body: Variation = { dna: variation.dna, stt: 'U', cnt: {} };
-    if (!(yield* store.syncStoreMessage(id, { ...message, topics: [], body })))
-      throw new Error('The change could not be recorded');
-    const correction = yield* this.#correction(message, variation);
-    if (correction) this.#told.push(() => sync.sendToProxy('msg', correction));
   }
 
   /** The document as it is here, or a new one with its key. */

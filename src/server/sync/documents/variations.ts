@@ -83,6 +83,9 @@ export const newRecorder = (plugin: SyncDO): ChangeRecorder => ({
   notifyDocUpdate: (doc, options) => plugin.notifyDocUpdate(doc, options),
 });
 
+/** What has come from phones and is recorded. */
+const recorded = new WeakSet<SyncMessage>();
+
 /** The older synchronization, as far as it takes the place of this one. */
 interface OlderSync {
   readonly serverUrl?: string;
@@ -95,18 +98,21 @@ export function* record(plugin: SyncDO, doc: Document): Waiting<boolean> {
   const older = doc.app!.syncf as OlderSync;
   if (older.serverUrl && older.addVariation) return Boolean(yield* older.addVariation(doc));
   const { inserted, updated, deleted } = doc;
-  if (!(inserted || updated || deleted) || (inserted && deleted)) return false;
+  const received = doc.syncVariation as SyncMessage | undefined;
+  const isFromPhone = received !== undefined && !plugin.sync.isClientProxy();
+  if (!(inserted || updated || deleted || isFromPhone) || (inserted && deleted)) return false;
   if (!doc.syncChanges) {
     plugin.detail(`variation not stored for document ${doc.getDNA()} because syncChanges is false`);
     return false;
   }
-  const received = doc.syncVariation as SyncMessage | undefined;
   const topics = yield* topicsOf(doc, received ? received.topics : '*');
   if (topics === undefined || topics === null) {
     plugin.detail(`variation not stored for document ${doc.getDNA()} because topics is undefined`);
     return false;
   }
-  const cnt = deleted ? undefined : contentOf(doc);
+  const cnt = deleted
+    ? undefined
+    : { ...contentOf(doc), ...(isFromPhone ? takenBack(doc, received.body as Variation) : {}) };
   if (cnt && !Object.keys(cnt).length) return false;
   const body: Variation = {
     dna: doc.getDNA(),
@@ -114,17 +120,41 @@ export function* record(plugin: SyncDO, doc: Document): Waiting<boolean> {
     ...(cnt ? { cnt } : {}),
   };
   const message: SyncMessage = { class: plugin.id, ttl: plugin.maxAge * 86_400, topics, body };
-  if (received && plugin.sync.isClientProxy()) {
+  if (isFromPhone) {
+    recorded.add(received);
+    Object.assign(message, originOf(received));
+  } else if (received) {
     // The cloud has it. It learns only what the phone's own rules have changed besides.
     const more = deleted ? {} : contentOf(doc, (received.body as Variation).cnt);
     if (!Object.keys(more).length) return true;
     message.body = { ...body, stt: 'U', cnt: more };
-  } else if (received) {
-    const { sender, uid, device } = received;
-    Object.assign(message, { sender, uid, device, fromProxy: true });
   }
   yield* store(plugin, doc, messages.address(plugin.sync, message));
   return true;
+}
+
+const originOf = ({ sender, uid, device }: SyncMessage): SyncMessage => ({
+  sender,
+  uid,
+  device,
+  fromProxy: true,
+});
+
+/** What a phone has sent and the cloud's rules did not let stand, as it is now: the phone has to hear of it. */
+function takenBack(doc: Document, { cnt = {} }: Variation): Row {
+  const different = Object.entries(contentOf(doc, cnt));
+  return Object.fromEntries(different.filter(([name]) => Object.hasOwn(cnt, name)));
+}
+
+/**
+ * A phone's change that has altered nothing on the cloud is nobody's news, but it is recorded all the same: if its answer is lost,
+ * the phone sends it again, and it would be done behind newer ones.
+ */
+export function* leaveTrace(plugin: SyncDO, doc: Document, received: SyncMessage): Waiting<void> {
+  if (!received.uid || recorded.has(received)) return;
+  const body: Variation = { dna: doc.getDNA(), stt: 'U', cnt: {} };
+  const ttl = plugin.maxAge * 86_400;
+  yield* store(plugin, doc, { ...originOf(received), class: plugin.id, ttl, topics: [], body });
 }
 
 export function* topicsOf(doc: Document, topics: unknown): Waiting<unknown> {

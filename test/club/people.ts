@@ -6,7 +6,7 @@ import type { Utente } from '../../src/app/documents/utente.ts';
 import type { ClubSession } from '../../src/app/session.ts';
 import { connectToCloud } from '../../src/app/session/link.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
-import type { Sync } from '../../src/server/sync/channel.ts';
+import type { Sync } from '../../src/server/sync/sync.ts';
 import { outcome } from '../setup/waiting.ts';
 import { plugIn } from './phone.ts';
 import { store, type TestClub } from './session.ts';

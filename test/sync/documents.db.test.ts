@@ -3,7 +3,7 @@ import { Crypt } from '../../src/server/crypt/crypt.ts';
 import type { Database } from '../../src/server/database/database.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import type { SyncFailure } from '../../src/server/sync/documents/failures.ts';
-import { SyncDO } from '../../src/server/sync/documents/plugin.ts';
+import { SyncDO } from '../../src/server/sync/documents/sync-do.ts';
 import { outcome } from '../setup/waiting.ts';
 import { contents, create, outage, Phone, Rider, rules, save, serviceDisabled, Team } from './parts.ts';
 import { inStep, useWorld } from './world.ts';

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Database } from '../../src/server/database/database.ts';
 import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
 import { Alarm, Retry } from '../../src/server/sync/alarm.ts';
-import { Sync } from '../../src/server/sync/channel.ts';
+import { Sync } from '../../src/server/sync/sync.ts';
 import { outcome } from '../setup/waiting.ts';
 import { contents, create, outage, rules, save, Team, wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Database } from '../../src/server/database/database.ts';
-import { Sync } from '../../src/server/sync/channel.ts';
+import { Sync } from '../../src/server/sync/sync.ts';
 import { phoneGate } from '../../src/server/sync/phone-gate.ts';
 import { outcome } from '../setup/waiting.ts';
 import { wire, type Phone } from './parts.ts';

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, vi } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
-import type { Sync } from '../../src/server/sync/channel.ts';
+import type { Sync } from '../../src/server/sync/sync.ts';
 import { useDatabase } from '../setup/database.ts';
 import { useSQLite } from '../setup/sqlite.ts';
 import { outcome } from '../setup/waiting.ts';

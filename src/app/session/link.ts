@@ -1,8 +1,8 @@
 import { wait, type Waiting } from '../../shared/coroutine.ts';
 import { after } from '../../shared/timers.ts';
 import { Document } from '../../server/documents/document.ts';
-import { Sync } from '../../server/sync/channel.ts';
-import { LinkFailure } from '../../server/sync/command.ts';
+import { Sync } from '../../server/sync/sync.ts';
+import { LinkFailure } from '../../server/sync/sync-cmd.ts';
 import type { ClubSession } from '../session.ts';
 import { settings } from '../settings.ts';
 import { storedLogin } from './credentials.ts';

@@ -5,7 +5,7 @@ import type { UiCommand } from '../../shared/wire/ui-command.ts';
 import { publish } from '../../server/core/namespace.ts';
 import { handleException, handleMessage } from '../../server/core/process/start.ts';
 import { setSessionClass } from '../../server/core/session/session.ts';
-import type { Sync } from '../../server/sync/channel.ts';
+import type { Sync } from '../../server/sync/sync.ts';
 import '../../server/sync/register.ts';
 import '../../server/web-api/register.ts';
 import '../register.ts';

@@ -1,6 +1,6 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import { log } from '../../server/core/process/log.ts';
-import { LinkFailure } from '../../server/sync/command.ts';
+import { LinkFailure } from '../../server/sync/sync-cmd.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
 import { votesPerYear } from '../rules/votes.ts';

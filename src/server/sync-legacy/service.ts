@@ -7,7 +7,7 @@ import type { Row } from '../database/model/query.ts';
 import type { DataMap } from '../datamap/datamap.ts';
 import { Collection } from '../documents/collection.ts';
 import type { Document } from '../documents/document.ts';
-import { SyncDO } from '../sync/documents/plugin.ts';
+import { SyncDO } from '../sync/documents/sync-do.ts';
 import * as apply from './apply.ts';
 import * as table from './change-table.ts';
 import * as exchange from './exchange.ts';

@@ -7,8 +7,8 @@ import { log } from '../core/process/log.ts';
 import type { Database } from '../database/database.ts';
 import type { MessageFilter } from '../database/sync/store.ts';
 import { Alarm, Retry } from './alarm.ts';
-import type { Sync } from './channel.ts';
-import { ask } from './events.ts';
+import type { Sync } from './sync.ts';
+import { ask } from './connection-events.ts';
 import { topicsMatches } from './topics.ts';
 
 /**

@@ -11,7 +11,7 @@ import {
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
 import * as catchUp from './catch-up.ts';
-import type { Sync } from './channel.ts';
+import type { Sync } from './sync.ts';
 import { PerformanceLog } from './performance.ts';
 import { phoneGate } from './phone-gate.ts';
 import { deserializeError, serializeError } from './transport.ts';

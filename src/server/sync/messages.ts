@@ -8,8 +8,8 @@ import { state } from '../core/process/state.ts';
 import { raiseLater } from '../core/process/turns.ts';
 import { Single } from '../database/connection/single.ts';
 import * as catchUp from './catch-up.ts';
-import type { Sync } from './channel.ts';
-import { ask } from './events.ts';
+import type { Sync } from './sync.ts';
+import { ask } from './connection-events.ts';
 import { phoneGate } from './phone-gate.ts';
 import { topicsMatches } from './topics.ts';
 

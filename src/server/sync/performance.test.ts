@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { Sync } from './channel.ts';
+import type { Sync } from './sync.ts';
 import { DocumentPerformanceLog } from './documents/performance.ts';
-import type { SyncDO } from './documents/plugin.ts';
+import type { SyncDO } from './documents/sync-do.ts';
 import { applyDelta, PerformanceLog, receivePerformance, type Entries } from './performance.ts';
 
 test.each<[string, Entries, Entries, Entries]>([

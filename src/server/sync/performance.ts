@@ -1,7 +1,7 @@
 import { isRecord } from '../../shared/record.ts';
 import type { PerformanceUpdate, SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import { Alarm } from './alarm.ts';
-import type { Sync } from './channel.ts';
+import type { Sync } from './sync.ts';
 import { phoneGate } from './phone-gate.ts';
 import { serializeError } from './transport.ts';
 

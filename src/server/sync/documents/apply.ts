@@ -5,10 +5,10 @@ import type { Row } from '../../database/model/query.ts';
 import { Document } from '../../documents/document.ts';
 import { load } from '../catch-up.ts';
 import { phoneGate } from '../phone-gate.ts';
-import { storeFor } from '../store.ts';
+import { storeFor } from '../message-store.ts';
 import { topicsMatches } from '../topics.ts';
 import type { Entry } from './inbox.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 import {
   contentOf,
   isSynchronized,

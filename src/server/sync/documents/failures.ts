@@ -4,7 +4,7 @@ import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { guarded } from '../../core/process/turns.ts';
 import { Document } from '../../documents/document.ts';
 import { deserializeError, serializeError, serializeObject } from '../transport.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** What went wrong with documents, told to the app; what happened on the cloud, to the phone as well. */
 

@@ -4,7 +4,7 @@ import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { log } from '../../core/process/log.ts';
 import { patientRetry } from '../alarm.ts';
 import { Batch } from './apply.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /**
  * Puts received changes into the own database: one after the other, up to a hundred in one transaction. One that fails is

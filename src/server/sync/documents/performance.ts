@@ -3,7 +3,7 @@ import { Document } from '../../documents/document.ts';
 import { isDocument } from '../../documents/kinds.ts';
 import { applyDelta, inner, type Entries, type PerformanceLog, type UpdateOptions } from '../performance.ts';
 import { serializeError } from '../transport.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** The documents' entries in the log of a connection. */
 export class DocumentPerformanceLog {

@@ -9,7 +9,7 @@ import type { DocumentGateway } from '../../documents/gateway.ts';
 import { isDocument } from '../../documents/kinds.ts';
 import { loadTypes, type CallOptions, type LoadOptions, type SaveOptions } from '../../documents/types.ts';
 import { serializeObject, withState } from '../transport.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** The phone's documents: their loads, saves and calls go to the cloud session, which does them and answers. */
 

@@ -13,11 +13,11 @@ import { Collection } from '../../documents/collection.ts';
 import { Document } from '../../documents/document.ts';
 import { isDocument } from '../../documents/kinds.ts';
 import { loadTypes, type DocumentClass, type LoadOptions } from '../../documents/types.ts';
-import type { CommandResponse } from '../command.ts';
-import { ask } from '../events.ts';
+import type { CommandResponse } from '../sync-cmd.ts';
+import { ask } from '../connection-events.ts';
 import { phoneGate } from '../phone-gate.ts';
 import { deserializeObject, withState } from '../transport.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** The cloud's side: does with documents what the phone's session asks for, as far as the gate lets it. */
 

@@ -7,9 +7,9 @@ import { Document } from '../../documents/document.ts';
 import { raise } from '../../documents/hooks.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
 import { loadTypes } from '../../documents/types.ts';
-import { ask } from '../events.ts';
+import { ask } from '../connection-events.ts';
 import { phoneGate } from '../phone-gate.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** The cloud's side of whole classes that phones get anew. */
 

@@ -10,9 +10,9 @@ import type { DataRow } from '../../datamap/row.ts';
 import { Document } from '../../documents/document.ts';
 import type { DocumentSchema } from '../../documents/schema.ts';
 import type { DocumentClass } from '../../documents/types.ts';
-import { ask } from '../events.ts';
+import { ask } from '../connection-events.ts';
 import { isServerSide } from './failures.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 import type { Variation } from './variations.ts';
 
 /** A phone gets whole classes anew, page by page, when single changes can't bring its copy up to date. */

@@ -5,7 +5,7 @@ import { Document } from '../../documents/document.ts';
 import type { NotifyOptions } from '../../documents/gateway.ts';
 import { Alarm } from '../alarm.ts';
 import { withState } from '../transport.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** Shows saved documents to everybody who has them open, in this session and in the others. */
 

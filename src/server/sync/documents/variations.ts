@@ -13,7 +13,7 @@ import type { DocumentProperty } from '../../documents/schema.ts';
 import { ServiceTypes, type DocumentClass } from '../../documents/types.ts';
 import * as messages from '../messages.ts';
 import { phoneGate } from '../phone-gate.ts';
-import type { SyncDO } from './plugin.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** Changes of documents that phones and the cloud keep alike: each save makes a message, stored with what it saved. */
 

@@ -6,10 +6,10 @@ import { isRecord } from '../../shared/record.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { publish } from '../core/namespace.ts';
 import type { Replacer } from '../documents/json-write.ts';
-import type { Sync } from './channel.ts';
-import { ask } from './events.ts';
+import type { Sync } from './sync.ts';
+import { ask } from './connection-events.ts';
 import { address } from './messages.ts';
-import { SyncPlugin } from './plugin.ts';
+import { SyncPlugin } from './sync-plugin.ts';
 import { deserializeError, deserializeObject, serializeError, serializeObject } from './transport.ts';
 
 /** What the hook fills in instead of answering. */

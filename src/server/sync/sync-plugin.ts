@@ -5,9 +5,9 @@ import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { classNameOf, publish } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Database } from '../database/database.ts';
-import type { Sync } from './channel.ts';
-import { ask } from './events.ts';
-import { storeFor } from './store.ts';
+import type { Sync } from './sync.ts';
+import { ask } from './connection-events.ts';
+import { storeFor } from './message-store.ts';
 
 const logLevels = valueList({ disabled: 'disabled', complete: 'complete', verbose: 'verbose' });
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { step, type Link, type LinkEffect, type LinkEvent, type LinkRules } from './connection.ts';
+import { step, type Link, type LinkEffect, type LinkEvent, type LinkRules } from './link-steps.ts';
 
 const off: Link = {
   connectionStatus: 'disconnected',

@@ -3,7 +3,7 @@ import { raise } from '../../shared/waiting-methods.ts';
 import type { SyncConnectOutcome, SyncConnectParams } from '../../shared/wire/sync-envelope.ts';
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
-import type { Sync } from './channel.ts';
+import type { Sync } from './sync.ts';
 import { mostTold } from './phone-gate.ts';
 
 /** What happens to the connection, told to the channel's own hooks and then to each plugin, one after the other. */

@@ -4,7 +4,7 @@ interface Events {
   opened(): void;
   /** Without an error it took too long. */
   failed(error?: Error): void;
-  closed(): void;
+  closed(why?: string): void;
   received(envelope: unknown): void;
 }
 
@@ -31,7 +31,7 @@ export function openLinkSocket(
     events.opened();
   });
   socket.on('connect_error', (error) => events.failed(error.message === 'timeout' ? undefined : error));
-  socket.on('disconnect', () => events.closed());
+  socket.on('disconnect', (why) => events.closed(why));
   socket.on('sync', (envelope: unknown) => events.received(envelope));
   return { send: (envelope) => void socket.emit('sync', envelope), close: () => void socket.disconnect() };
 }

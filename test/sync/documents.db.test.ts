@@ -282,6 +282,7 @@ test('a phone with other tables is refused, and told so once', async () => {
   phone.cut();
   await expect.poll(() => phone.sync.enabled).toBe(false);
   expect(outcomes).toMatchObject([{ cancel: true }]);
+  expect(phone.sync.lostBecause).toContain("refused by server: Client's dataStore differs");
 });
 
 test('a phone applies to the cloud only what phones keep, and gets no other class', async () => {

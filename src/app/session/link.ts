@@ -13,8 +13,8 @@ const linkOf = ({ sync }: ClubSession): Sync | undefined => (sync instanceof Syn
 
 /** Milliseconds between two tries to reach the cloud again. */
 const retryAfter = 100;
-/** A user who waits longer for the cloud is told so. */
-const patience = 1000;
+/** Milliseconds after which a user who waits for the cloud is told so. */
+const silentWait = 1000;
 
 /** A command that has ended so many connections without an answer is what ends them, as one that is too large does. */
 const mostCuts = 5;
@@ -32,9 +32,9 @@ export function connectToCloud(app: ClubSession): void {
   link.autoReconnectTimeout = retryAfter;
   link.DO.commandTimeout = 30_000;
   app.device.statusBar.overlaysWebView(true);
-  askThroughCuts(app, link);
+  link.DO.onCommandSending = (send) => sendThroughCuts(app, link, send);
   link.enabled = true;
-  after(patience, () => {
+  after(silentWait, () => {
     if (link.connectionStatus !== 'connected' && !app.terminating) app.main.setonline(false);
   });
 }
@@ -51,21 +51,17 @@ function* awaitConnection(app: ClubSession, link: Sync): Waiting<void> {
  * Whatever a phone asks of the cloud, it gets an answer. When a connection ends before that, nobody knows whether the thing was
  * done, so it is asked for again over the next one: the cloud recognizes what it has done already, and the member sees what is.
  */
-function askThroughCuts(app: ClubSession, link: Sync): void {
-  const { DO } = link;
-  const ask = DO.sendCommand.bind(DO);
-  DO.sendCommand = function* (command) {
-    for (let cuts = 1; ; cuts++) {
-      yield* awaitConnection(app, link);
-      const connection = link.sessid;
-      try {
-        return yield* ask(command);
-      } catch (error) {
-        // Over a connection that stands the cloud only takes too long.
-        if (!(error instanceof LinkFailure) || link.sessid === connection || cuts === mostCuts) throw error;
-      }
+function* sendThroughCuts(app: ClubSession, link: Sync, send: () => Waiting<unknown>): Waiting<unknown> {
+  for (let cuts = 1; ; cuts++) {
+    yield* awaitConnection(app, link);
+    const connection = link.sessid;
+    try {
+      return yield* send();
+    } catch (error) {
+      // Over a connection that stands the cloud only takes too long.
+      if (!(error instanceof LinkFailure) || link.sessid === connection || cuts === mostCuts) throw error;
     }
-  };
+  }
 }
 
 /**

@@ -53,6 +53,17 @@ function begin(sync: Sync, work: Waiting<void>): void {
   });
 }
 
+/** Ends the link from this side. */
+export function endLink(sync: Sync, because: string): void {
+  if (sync.isServer) dismiss(sync, because);
+  else sync.phone.move({ type: 'disconnect', because });
+}
+
+function refusalIn({ error, cancelReason }: SyncConnectOutcome): string {
+  if (!error) return `Connection refused by server: ${cancelReason || 'unwnown reason'}`;
+  return `Connection failed due to an error: ${(error as Partial<Error>).message ?? String(error)}`;
+}
+
 // ---- On the cloud ----
 
 export function connect(sync: Sync, { sid, cnt }: ReadEnvelope<'connect'>): void {
@@ -91,7 +102,7 @@ function* welcome(sync: Sync, params: SyncConnectParams): Waiting<void> {
   if (outcome.error) outcome.error = serializeError(outcome.error);
   sync.connectionStatus = 'connected';
   sync.sendToProxy(messageTypes.connected, { ...outcome, sidsrv: app.id });
-  if (outcome.cancel || outcome.error) dismiss(sync);
+  if (outcome.cancel || outcome.error) dismiss(sync, refusalIn(outcome));
   sync.sendBuffer();
   sync.onTopicsChanged(undefined);
 }
@@ -109,15 +120,18 @@ function isTimeZone(name: string): boolean {
 }
 
 /** Asks the phone to leave. */
-export function dismiss(sync: Sync): void {
+function dismiss(sync: Sync, because: string): void {
   if (!sync.isConnected()) return;
   sync.connectionStatus = 'disconnecting';
+  sync.lostBecause = because;
   sync.sendToProxy(messageTypes.disconnect);
 }
 
 /** The phone has left, or the cloud has asked this phone to leave. */
 export function disconnect(sync: Sync): void {
-  if (sync.isClientProxy()) return sync.phone.move({ type: 'closed' });
+  if (sync.isClientProxy())
+    return sync.phone.move({ type: 'closed', because: 'The cloud has ended the connection' });
+  if (sync.connectionStatus !== 'disconnecting') sync.lostBecause = 'The phone has left';
   sync.connectionClosed();
   sync.fireOnDisconnect();
   sync.isServer = false;
@@ -140,20 +154,15 @@ function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waitin
   const { app } = sync;
   sync.perfLog.connected(outcome);
   sync.phone.greeted();
-  const { cancel, cancelReason } = outcome;
   if (outcome.error) outcome.error = deserializeError(outcome.error);
-  if (cancel || outcome.error) {
-    sync.enabled = false;
+  if (outcome.cancel || outcome.error) {
+    const msg = refusalIn(outcome);
+    sync.switchOff(msg);
     app.dttobj.addWarning(
       '',
       'synchronization has been disabled because the connection could not be established',
     );
-    const { message = String(outcome.error), stack } = (outcome.error ?? {}) as Partial<Error>;
-    app.analytics.logException(
-      outcome.error
-        ? { msg: `Connection failed due to an error: ${message}`, stack }
-        : { msg: `Connection refused by server: ${cancelReason || 'unwnown reason'}` },
-    );
+    app.analytics.logException({ msg, ...(outcome.error ? { stack: (outcome.error as Error).stack } : {}) });
   } else {
     sync.sessid = sidsrv;
     outcome.success = true;

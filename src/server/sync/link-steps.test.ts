@@ -5,6 +5,7 @@ const off: Link = {
   connectionStatus: 'disconnected',
   autoReconnectTimeout: undefined,
   autoReconnectAttempts: undefined,
+  lostBecause: undefined,
 };
 const always: LinkRules = { mayConnect: true, always: true };
 
@@ -79,6 +80,24 @@ test.each<[string, LinkEvent['type'][], LinkRules, string[]]>([
   expect(walk(events, rules)).toEqual(expected);
 });
 
+test.each<[LinkEvent[], string]>([
+  [[{ type: 'failed', error: new Error('no route') }], 'The cloud was not reached: Error: no route'],
+  [[{ type: 'failed' }], 'The cloud was not reached in time'],
+  [[{ type: 'opened' }, { type: 'late' }], 'The cloud did not answer in time'],
+  [
+    [
+      { type: 'answered' },
+      { type: 'closed', because: 'ping timeout' },
+      { type: 'disconnect', because: 'off' },
+    ],
+    'ping timeout',
+  ],
+])('a link that is gone after %o says why', (events, because) => {
+  let [link] = step(off, { type: 'connect' }, always);
+  for (const event of events) [link] = step(link, event, always);
+  expect(link.lostBecause).toBe(because);
+});
+
 test('retries wait twice as long each time, and end; an app that sets the time anew has them go on', () => {
   let link = off;
   const waits: number[] = [];
@@ -90,7 +109,12 @@ test('retries wait twice as long each time, and end; an app that sets the time a
     return retry !== undefined;
   };
   while (fail());
-  expect([waits.length, waits[0], waits.at(-1), link]).toEqual([13, 125, 512_000, off]);
+  expect([waits.length, waits[0], waits.at(-1), link]).toEqual([
+    13,
+    125,
+    512_000,
+    { ...off, lostBecause: 'The cloud was not reached in time' },
+  ]);
   for (let i = 0; i < 3; i++) {
     link = { ...link, autoReconnectTimeout: 100 };
     fail();

@@ -22,6 +22,8 @@ export interface Link {
   /** Milliseconds before the last retry; the next one waits twice as long. An app may set it. */
   autoReconnectTimeout: number | undefined;
   autoReconnectAttempts: number | undefined;
+  /** Why the last connection has ended, or did not come about. */
+  lostBecause: string | undefined;
 }
 
 export type LinkEvent =
@@ -35,8 +37,9 @@ export type LinkEvent =
   /** The cloud has not answered in time. */
   | { type: 'late' }
   /** The other end or the network has ended the connection. */
-  | { type: 'closed' }
-  | { type: 'disconnect' }
+  | { type: 'closed'; because: string }
+  /** This end wants it to end. */
+  | { type: 'disconnect'; because: string }
   /** The connection is gone: time to plan the next try, or no longer to think of any. */
   | { type: 'plan' }
   | { type: 'give up' };
@@ -77,8 +80,8 @@ const isOn = ({ connectionStatus: status }: Link): boolean =>
   status === 'connecting' || status === 'connected';
 
 /** The connection is gone. What waits for it hears of that after the next try has been planned. */
-const gone = (link: Link, told: LinkEffect[]): [Link, LinkEffect[]] => [
-  { ...link, connectionStatus: 'disconnected' },
+const gone = (link: Link, lostBecause: string, told: LinkEffect[]): [Link, LinkEffect[]] => [
+  { ...link, connectionStatus: 'disconnected', lostBecause },
   [{ do: 'close' }, ...told],
 ];
 
@@ -102,10 +105,16 @@ export function step(link: Link, event: LinkEvent, rules: LinkRules): [Link, Lin
       return [{ ...link, connectionStatus: 'connected' }, []];
     case 'failed': {
       const { error } = event;
-      return gone(link, [{ do: 'tell', outcome: error ? { error } : { timeout: true, attempts } }]);
+      const because = error
+        ? `The cloud was not reached: ${String(error)}`
+        : 'The cloud was not reached in time';
+      return gone(link, because, [{ do: 'tell', outcome: error ? { error } : { timeout: true, attempts } }]);
     }
     case 'late':
-      return gone(fresh, [{ do: 'tell the end' }, { do: 'tell', outcome: { timeout: true } }]);
+      return gone(fresh, 'The cloud did not answer in time', [
+        { do: 'tell the end' },
+        { do: 'tell', outcome: { timeout: true } },
+      ]);
     case 'closed':
     case 'disconnect': {
       if (!isOn(link)) return [fresh, [stop]];
@@ -113,7 +122,7 @@ export function step(link: Link, event: LinkEvent, rules: LinkRules): [Link, Lin
       // Who has asked for the end waits for it, and so does who has asked for a connection that never came.
       const told: LinkEffect[] = status === 'connecting' ? [refused] : [];
       if (event.type === 'disconnect' || status === 'connected') told.push({ do: 'tell the end' });
-      const [next, effects] = gone(fresh, told);
+      const [next, effects] = gone(fresh, event.because, told);
       return [next, [stop, ...effects]];
     }
     case 'plan':

@@ -31,8 +31,9 @@ export class PhoneEnd {
 
   move(event: LinkEvent): void {
     const sync = this.#sync;
-    const { connectionStatus, autoReconnectTimeout, autoReconnectAttempts } = sync;
-    const [next, effects] = step({ connectionStatus, autoReconnectTimeout, autoReconnectAttempts }, event, {
+    const { connectionStatus, autoReconnectTimeout, autoReconnectAttempts, lostBecause } = sync;
+    const link = { connectionStatus, autoReconnectTimeout, autoReconnectAttempts, lostBecause };
+    const [next, effects] = step(link, event, {
       mayConnect: sync.enabled && sync.isClientProxy(),
       always: sync.autoConnect === autoConnectTypes.alwaysConnected,
     });
@@ -88,7 +89,9 @@ export class PhoneEnd {
     const socket = place.openSocket(serverUrl, connectionTimeout > 0 ? connectionTimeout : unlimited, {
       opened: present(() => this.move({ type: 'opened' })),
       failed: present((error) => this.move({ type: 'failed', error })),
-      closed: present(() => this.move({ type: 'closed' })),
+      closed: present((why) =>
+        this.move({ type: 'closed', because: `The connection was closed${why ? `: ${why}` : ''}` }),
+      ),
       received: present((envelope) => sync.onProxyMessage(envelope as never)),
     });
     this.#socket = socket;
@@ -149,7 +152,9 @@ export class PhoneEnd {
     const sync = this.#sync;
     if (!sync.isClientProxy() || !sync.isConnected() || sync.autoConnect === autoConnectTypes.alwaysConnected)
       return;
-    this.#idle.set(sync.autoDisconnectTimeout, () => sync.disconnect());
+    this.#idle.set(sync.autoDisconnectTimeout, () =>
+      this.move({ type: 'disconnect', because: 'Nothing was said for some time' }),
+    );
   }
 
   pause(): void {
@@ -158,7 +163,7 @@ export class PhoneEnd {
     this.#isPaused = true;
     const time = sync.app.device.isInsideShell() ? backgroundTime.inShell : backgroundTime.elsewhere;
     this.#background.set(time, () => {
-      sync.enabled = false;
+      sync.switchOff('The app was in the background');
       sync.app.dttobj.addWarning(
         '',
         'synchronization has been temporarily disabled until the app returns to foreground',

@@ -12,7 +12,7 @@ export interface SocketEvents {
   opened(): void;
   /** Without an error it took too long. */
   failed(error?: Error): void;
-  closed(): void;
+  closed(why?: string): void;
   received(envelope: unknown): void;
 }
 

@@ -58,6 +58,8 @@ export class Sync implements Link {
   connectionStatus: Status = statusTypes.disconnected;
   autoReconnectTimeout: number | undefined;
   autoReconnectAttempts: number | undefined;
+  /** Why the last connection has ended, or did not come about. */
+  lostBecause: string | undefined;
   /** Milliseconds for the socket to open, and again for the cloud to answer. */
   connectionTimeout = 5000;
   /** Milliseconds without a message after which a link that need not stand always is closed. */
@@ -139,14 +141,17 @@ export class Sync implements Link {
   }
   set enabled(on: boolean) {
     if (on === this.isOn) return;
-    this.isOn = on;
     if (on) {
+      this.isOn = true;
       this.checkConnection();
       Observer.observe(this.app.device, this.lookAtNetwork);
-    } else {
-      this.disconnect();
-      Observer.unobserve(this.app.device, this.lookAtNetwork);
-    }
+    } else this.switchOff('The app has switched it off');
+  }
+  switchOff(because: string): void {
+    if (!this.isOn) return;
+    this.isOn = false;
+    handshake.endLink(this, because);
+    Observer.unobserve(this.app.device, this.lookAtNetwork);
   }
   private readonly lookAtNetwork = (changes: readonly Change[]): void => {
     if (changes.some(({ name }) => name === 'networkState')) this.checkConnection();
@@ -208,11 +213,11 @@ export class Sync implements Link {
     });
   }
   *disconnect(): Waiting<void> {
-    if (this.connectionStatus === 'disconnected') return this.phone.move({ type: 'disconnect' });
+    const because = 'The app has ended the connection';
+    if (this.connectionStatus === 'disconnected') return handshake.endLink(this, because);
     yield* wait<void>((resume) => {
       this.disconnectCallbacks.push(resume);
-      if (this.isServer) handshake.dismiss(this);
-      else this.phone.move({ type: 'disconnect' });
+      handshake.endLink(this, because);
     });
   }
   /** The socket is gone: forgets what belonged to it, and plans the next try. */

@@ -62,11 +62,12 @@ export class Inbox {
   }
 
   #close(failure: unknown): void {
-    log('WARN', `Received changes were not stored: ${String(failure)}`, 'SyncDO');
     this.#outage = failure;
     for (const { done } of this.#entries.splice(0)) done(null, failure);
     const { sync } = this.#plugin;
-    if (sync.isClientProxy()) this.#newLink.again(() => sync.phone.move({ type: 'closed' }));
+    const because = `Received changes were not stored: ${String(failure)}`;
+    log('WARN', because, 'SyncDO');
+    if (sync.isClientProxy()) this.#newLink.again(() => sync.phone.move({ type: 'closed', because }));
   }
 
   *#takeBatch(): Generator<unknown, void, any> {

@@ -116,6 +116,10 @@ export class SyncDO extends SyncPlugin {
   // ---- Hooks ----
 
   onError(_failure: SyncFailure): void {}
+  /** On the phone: `send` asks the cloud, and gives its answer. The app may wait before that, or ask again when it fails. */
+  onCommandSending(send: () => Waiting<unknown>): Waiting<unknown> {
+    return send();
+  }
   /** On the cloud, before anything that a phone asks for is done. */
   onRemoteCall(
     _target: unknown,
@@ -381,7 +385,7 @@ export class SyncDO extends SyncPlugin {
   /** Fails with an error that says it comes from the cloud. */
   *sendCommand(command: unknown): Waiting<unknown> {
     try {
-      return yield* this.cmd.sendCommand(command);
+      return yield* this.onCommandSending(() => this.cmd.sendCommand(command));
     } catch (error) {
       failures.markServerSide(error);
       throw error;

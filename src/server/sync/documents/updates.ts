@@ -37,7 +37,7 @@ export class Updates {
 
   take(message: SyncMessage): void {
     const plugin = this.#plugin;
-    const { app, sync, docUpdateCacheTimeout: patience, docUpdateCacheSize: most } = plugin;
+    const { app, sync, docUpdateCacheTimeout: longest, docUpdateCacheSize: most } = plugin;
     const doc = Document.fromJSON(app, message['doc'], form);
     const { allSessions, ...options } = isRecord(message['options']) ? message['options'] : {};
     if (allSessions && !app.runsLocally()) sync.sendMessage({ ...message, options });
@@ -46,11 +46,11 @@ export class Updates {
     this.#waiting.push(doc);
     const now = performance.now();
     const isDue =
-      (this.#lastAt !== undefined && patience !== undefined && now - this.#lastAt >= patience) ||
+      (this.#lastAt !== undefined && longest !== undefined && now - this.#lastAt >= longest) ||
       (most !== undefined && this.#waiting.length >= most);
     if (isDue) return this.#deliver();
     this.#lastAt = now;
-    if (!this.#delivery.isSet) this.#delivery.set(patience ?? 0, () => this.#deliver());
+    if (!this.#delivery.isSet) this.#delivery.set(longest ?? 0, () => this.#deliver());
   }
 
   #deliver(): void {

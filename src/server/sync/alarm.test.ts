@@ -8,7 +8,7 @@ test('a phone tries again after 5 seconds, then after twice as long, at last eve
   const tries: number[] = [];
   const fail = (): void => {
     tries.push((Date.now() - start) / 1000);
-    retry.again(fail);
+    retry.plan(fail);
   };
   fail();
   vi.advanceTimersByTime(40 * 60_000);

@@ -31,7 +31,7 @@ export class Retry extends Alarm {
     this.#first = this.#pause = first;
     this.#longest = longest;
   }
-  again(ring: () => void): void {
+  plan(ring: () => void): void {
     this.set(this.#pause, ring);
     this.#pause = Math.min(this.#pause * 2, this.#longest);
   }

@@ -10,52 +10,17 @@ import {
 } from '../../shared/wire/sync-envelope.ts';
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
-import * as catchUp from './catch-up.ts';
+import { exchangeAppMessages, runInBackground } from './catch-up.ts';
 import type { Sync } from './sync.ts';
 import { PerformanceLog } from './performance.ts';
 import { phoneGate } from './phone-gate.ts';
 import { deserializeError, serializeError } from './transport.ts';
 
-/** What arrives on the link, and how its two ends come together. */
-
-/** The channel's operation for each kind of envelope. */
-const takers = {
-  connect: 'handleProxyConnect',
-  connected: 'handleProxyConnected',
-  disconnect: 'handleProxyDisconnect',
-  msg: 'handleProxyMessage',
-  ack: 'handleProxyMessageAcknowledgement',
-  sync: 'handleProxySync',
-  syncEnd: 'handleProxySyncEnd',
-  topicsChg: 'handleProxyTopicsChanged',
-  perfLog: 'handleProxyPerformanceLog',
-} as const satisfies Record<keyof SyncContents, keyof Sync>;
-
-/** Each takes its own kind; here they are all alike. */
-type Takers = Record<(typeof takers)[keyof SyncContents], (envelope: SyncEnvelope) => void>;
-
-export function receive(sync: Sync, envelope: SyncEnvelope): void {
-  const { cnt } = envelope;
-  const content = readSyncContent(cnt);
-  if (!content) {
-    if (!phoneGate.hears(sync.app, 'log')) return;
-    const kind = String(cnt.id).slice(0, 20);
-    return log('WARN', "A message of the link can't be read", 'Sync.onProxyMessage', { kind });
-  }
-  // Before it is known that a phone sits at the other end, the session's work counts as the app's own.
-  if (!sync.isClientProxy() && !sync.isServer && content.id !== 'connect') return;
-  (sync as Takers)[takers[content.id]]({ ...envelope, cnt: { ...cnt, ...content } });
-}
-
-function begin(sync: Sync, work: Waiting<void>): void {
-  run(work, (_, error) => {
-    if (error) raiseLater(sync.app, error);
-  });
-}
+/** How the two ends of the link come together, and part. */
 
 /** Ends the link from this side. */
 export function endLink(sync: Sync, because: string): void {
-  if (sync.isServer) dismiss(sync, because);
+  if (sync.isServer) dismissPhone(sync, because);
   else sync.phone.move({ type: 'disconnect', because });
 }
 
@@ -66,17 +31,19 @@ function refusalIn({ error, cancelReason }: SyncConnectOutcome): string {
 
 // ---- On the cloud ----
 
-export function connect(sync: Sync, { sid, cnt }: ReadEnvelope<'connect'>): void {
+export function welcomePhone(sync: Sync, { sid, cnt }: ReadEnvelope<'connect'>): void {
   // A phone can't be told who it is, and needs to say it only once.
   if (sync.isClientProxy() || (sync.isServer && sync.id === cnt.params.id)) return;
   if (cnt.serviceDisabled && !sid.febe)
     Object.defineProperty(sync, 'serviceDisabled', { value: true, enumerable: true });
   sync.febe = sid.febe === true;
-  begin(sync, welcome(sync, cnt.params));
+  run(takePhone(sync, cnt.params), (_, error) => {
+    if (error) raiseLater(sync.app, error);
+  });
 }
 
 /** Makes the session that of a phone. */
-function* welcome(sync: Sync, params: SyncConnectParams): Waiting<void> {
+function* takePhone(sync: Sync, params: SyncConnectParams): Waiting<void> {
   const { app } = sync;
   const { timeZone, dateFormat, timeFormat, language, uuid, ...own } = params;
   sync.perfLog = new PerformanceLog(sync);
@@ -102,7 +69,7 @@ function* welcome(sync: Sync, params: SyncConnectParams): Waiting<void> {
   if (outcome.error) outcome.error = serializeError(outcome.error);
   sync.connectionStatus = 'connected';
   sync.sendToProxy(messageTypes.connected, { ...outcome, sidsrv: app.id });
-  if (outcome.cancel || outcome.error) dismiss(sync, refusalIn(outcome));
+  if (outcome.cancel || outcome.error) dismissPhone(sync, refusalIn(outcome));
   sync.sendBuffer();
   sync.onTopicsChanged(undefined);
 }
@@ -120,7 +87,7 @@ function isTimeZone(name: string): boolean {
 }
 
 /** Asks the phone to leave. */
-function dismiss(sync: Sync, because: string): void {
+function dismissPhone(sync: Sync, because: string): void {
   if (!sync.isConnected()) return;
   sync.connectionStatus = 'disconnecting';
   sync.lostBecause = because;
@@ -128,7 +95,7 @@ function dismiss(sync: Sync, because: string): void {
 }
 
 /** The phone has left, or the cloud has asked this phone to leave. */
-export function disconnect(sync: Sync): void {
+export function handleEnd(sync: Sync): void {
   if (sync.isClientProxy())
     return sync.phone.move({ type: 'closed', because: 'The cloud has ended the connection' });
   if (sync.connectionStatus !== 'disconnecting') sync.lostBecause = 'The phone has left';
@@ -146,11 +113,14 @@ export function changeTopics(sync: Sync, topics: unknown): void {
 
 // ---- On the phone ----
 
-export function connected(sync: Sync, outcome: SyncConnectOutcome): void {
-  if (sync.isClientProxy() && sync.connectionStatus === 'connecting') begin(sync, accept(sync, outcome));
+export function takeAnswer(sync: Sync, outcome: SyncConnectOutcome): void {
+  if (!sync.isClientProxy() || sync.connectionStatus !== 'connecting') return;
+  run(beginOrGiveUp(sync, outcome), (_, error) => {
+    if (error) raiseLater(sync.app, error);
+  });
 }
 
-function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waiting<void> {
+function* beginOrGiveUp(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waiting<void> {
   const { app } = sync;
   sync.perfLog.connected(outcome);
   sync.phone.greeted();
@@ -167,7 +137,7 @@ function* accept(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waitin
     sync.sessid = sidsrv;
     outcome.success = true;
     sync.sendBuffer();
-    catchUp.follow('', catchUp.catchUp(sync));
+    runInBackground('', exchangeAppMessages(sync));
     sync.autoDisconnect();
   }
   yield* sync.fireOnConnect(outcome);

@@ -1,5 +1,6 @@
 import { run, wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { after, type Timer } from '../../shared/timers.ts';
+import { raise } from '../../shared/waiting-methods.ts';
 import { valueList } from '../../shared/value-list.ts';
 import type { SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import { isRecord } from '../../shared/record.ts';
@@ -7,8 +8,7 @@ import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { publish } from '../core/namespace.ts';
 import type { Replacer } from '../documents/json-write.ts';
 import type { Sync } from './sync.ts';
-import { ask } from './connection-events.ts';
-import { address } from './messages.ts';
+import { initMessage } from './messages.ts';
 import { SyncPlugin } from './sync-plugin.ts';
 import { deserializeError, deserializeObject, serializeError, serializeObject } from './transport.ts';
 
@@ -46,7 +46,7 @@ export class SyncCmd extends SyncPlugin {
   *sendCommand(command: unknown): Waiting<unknown> {
     const { sync, callbacks, commandTimeout } = this;
     if (!sync.enabled) throw new Error('Sync is disabled');
-    const message = address(sync, { type: 'cmd', cmd: command, class: this.id });
+    const message = initMessage(sync, { type: 'cmd', cmd: command, class: this.id });
     const uid = message.uid!;
     return yield* wait((callback) => {
       const expire = (): void => {
@@ -85,7 +85,7 @@ export class SyncCmd extends SyncPlugin {
   }
 
   fireOnCommand(command: unknown, response: CommandResponse): Waiting<unknown> {
-    return ask(this, 'onCommand', command, response);
+    return raise(this, 'onCommand', command, response);
   }
   handleProxyCommand({ cmd, uid }: SyncMessage): void {
     const response: CommandResponse = {};

@@ -1,4 +1,5 @@
 import type { Resumer, Waiting } from '../../shared/coroutine.ts';
+import { raise } from '../../shared/waiting-methods.ts';
 import { valueList, type ValueOf } from '../../shared/value-list.ts';
 import type { SyncConnectOutcome, SyncConnectParams } from '../../shared/wire/sync-envelope.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
@@ -6,8 +7,7 @@ import { classNameOf, publish } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Database } from '../database/database.ts';
 import type { Sync } from './sync.ts';
-import { ask } from './connection-events.ts';
-import { storeFor } from './message-store.ts';
+import { openStore } from './message-store.ts';
 
 const logLevels = valueList({ disabled: 'disabled', complete: 'complete', verbose: 'verbose' });
 
@@ -40,10 +40,10 @@ export class SyncPlugin {
   /** Where its messages are kept: a database of its own, of the same class as the channel's. */
   get dataStore(): Database | undefined {
     const { dataStore } = this.sync;
-    return (this.store ??= dataStore && storeFor(this.app, classNameOf(dataStore.constructor)));
+    return (this.store ??= dataStore && openStore(this.app, classNameOf(dataStore.constructor)));
   }
   set dataStore(store: Database | string | undefined) {
-    this.store = storeFor(this.app, store);
+    this.store = openStore(this.app, store);
   }
 
   // ---- Hooks ----
@@ -79,12 +79,12 @@ export class SyncPlugin {
   // ---- Events of the channel ----
 
   *fireBeforeConnect(params: SyncConnectParams): Waiting<void> {
-    yield* ask(this, 'beforeConnect', params);
+    yield* raise(this, 'beforeConnect', params);
   }
   *fireOnConnect(outcome: SyncConnectOutcome): Waiting<void> {
     this.note('fired onConnect event', outcome);
     if (this.sync.isClientProxy()) this.noteOutcome(outcome);
-    yield* ask(this, 'onConnect', outcome);
+    yield* raise(this, 'onConnect', outcome);
   }
   private noteOutcome({ cancel, cancelReason, error, success }: SyncConnectOutcome): void {
     if (cancel) this.note(`connection refused by server${cancelReason ? `: ${cancelReason}` : ''}`);
@@ -96,10 +96,10 @@ export class SyncPlugin {
     this.onDisconnect();
   }
   *fireOnMessagesLoading(options: MessagesLoading): Waiting<void> {
-    yield* ask(this, 'onMessagesLoading', options);
+    yield* raise(this, 'onMessagesLoading', options);
   }
   *fireOnMessageFiltering(message: SyncMessage, options: { match: boolean }): Waiting<void> {
-    yield* ask(this, 'onMessageFiltering', message, options);
+    yield* raise(this, 'onMessageFiltering', message, options);
   }
 
   // ---- Its stored messages ----

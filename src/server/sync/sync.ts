@@ -15,21 +15,22 @@ import type { Change } from '../core/ui/observe/interception.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { Database } from '../database/database.ts';
 import type { MessageFilter } from '../database/sync/store.ts';
+import { Arrivals } from './arrivals.ts';
 import * as catchUp from './catch-up.ts';
-import type { Course } from './catch-up.ts';
 import { SyncCmd } from './sync-cmd.ts';
 import { autoConnectTypes, statusTypes, type Link, type Status } from './link-steps.ts';
 import { SyncDO } from './documents/sync-do.ts';
-import * as events from './connection-events.ts';
-import { ask } from './connection-events.ts';
+import { receiveEnvelope } from './envelopes.ts';
 import * as handshake from './handshake.ts';
+import * as hooks from './hooks.ts';
 import { SyncLog } from './sync-log.ts';
 import * as messages from './messages.ts';
+import { sendStoredMessages, type Outbox } from './outbox.ts';
 import { PerformanceLog, receivePerformance, type Entries } from './performance.ts';
 import { PhoneEnd } from './phone-end.ts';
 import { place } from './place.ts';
 import { SyncPlugin, type MessagesLoading } from './sync-plugin.ts';
-import { storeFor } from './message-store.ts';
+import { loadMessages, openStore, readerOf, storeOf } from './message-store.ts';
 import { topicsMatches } from './topics.ts';
 import { deserializeError, deserializeObject, serializeError, serializeObject } from './transport.ts';
 
@@ -72,10 +73,9 @@ export class Sync implements Link {
   performanceLogEnabled = true;
   perfLog: PerformanceLog;
 
-  /** How far the stored messages of each plugin have gone; those of the app have an empty name. */
-  readonly courses = new Map<string, Course>();
-  /** On the cloud: stored messages of the phone that nobody has looked at yet. */
-  readonly arrived: SyncMessage[] = [];
+  /** Stored messages on their way, by plugin; those of the app have an empty name. */
+  readonly outboxes = new Map<string, Outbox>();
+  readonly arrivals: Arrivals;
 
   /** Which messages of others concern this session; on the cloud, the phone's. */
   topics: unknown;
@@ -105,6 +105,7 @@ export class Sync implements Link {
   constructor(app: Session) {
     this.app = app;
     this.phone = new PhoneEnd(this);
+    this.arrivals = new Arrivals(this);
     this.perfLog = new PerformanceLog(this);
     for (const Plugin of [SyncCmd, SyncDO, SyncLog]) this.addPlugin(new Plugin(this));
   }
@@ -170,7 +171,7 @@ export class Sync implements Link {
     return this.store;
   }
   set dataStore(store: Database | string | undefined) {
-    this.store = storeFor(this.app, store);
+    this.store = openStore(this.app, store);
   }
 
   isConnected(): boolean {
@@ -246,14 +247,14 @@ export class Sync implements Link {
   }
 
   fireBeforeConnect(params: SyncConnectParams): Waiting<void> {
-    return events.beforeConnect(this, params);
+    return hooks.raiseBeforeConnect(this, params);
   }
   /** Fails with the first error of a hook; all of them run. */
   fireOnConnect(outcome: SyncConnectOutcome): Waiting<void> {
-    return events.connected(this, outcome);
+    return hooks.raiseOnConnect(this, outcome);
   }
   fireOnDisconnect(): void {
-    events.disconnected(this);
+    hooks.raiseOnDisconnect(this);
   }
 
   // ---- Envelopes ----
@@ -273,33 +274,33 @@ export class Sync implements Link {
   }
   onProxyMessage(envelope: SyncEnvelope): void {
     this.autoDisconnect();
-    handshake.receive(this, envelope);
+    receiveEnvelope(this, envelope);
   }
 
   // ---- What they hold, after it has been read ----
 
   handleProxyConnect(envelope: ReadEnvelope<'connect'>): void {
-    handshake.connect(this, envelope);
+    handshake.welcomePhone(this, envelope);
   }
   handleProxyConnected({ cnt }: ReadEnvelope<'connected'>): void {
-    handshake.connected(this, cnt.params);
+    handshake.takeAnswer(this, cnt.params);
   }
   handleProxyDisconnect(_envelope?: ReadEnvelope<'disconnect'>): void {
-    handshake.disconnect(this);
+    handshake.handleEnd(this);
   }
   handleProxyMessage({ sid, cnt }: ReadEnvelope<'msg'>): void {
-    messages.receive(this, { ...cnt.params, ...(sid?.febe && { febe: true }) });
+    this.arrivals.receive({ ...cnt.params, ...(sid?.febe && { febe: true }) });
   }
   handleProxyMessageAcknowledgement({ cnt }: ReadEnvelope<'ack'>): void {
-    catchUp.follow('', catchUp.confirmed(this, cnt.params));
+    catchUp.runInBackground('', catchUp.forgetConfirmed(this, cnt.params));
   }
   /** On the cloud: the phone says what it has. */
   handleProxySync({ cnt: { params } }: ReadEnvelope<'sync'>): void {
-    if (this.isServer) catchUp.follow(params.class, catchUp.sendFrom(this, params));
+    if (this.isServer) catchUp.runInBackground(params.class, catchUp.answerRequest(this, params));
   }
   /** On the phone: everything up to a message has come. */
   handleProxySyncEnd({ cnt: { params } }: ReadEnvelope<'syncEnd'>): void {
-    if (this.isClientProxy()) catchUp.follow(params.class, catchUp.arrived(this, params));
+    if (this.isClientProxy()) catchUp.runInBackground(params.class, catchUp.moveMark(this, params));
   }
   handleProxyTopicsChanged({ cnt }: ReadEnvelope<'topicsChg'>): void {
     handshake.changeTopics(this, cnt.params.topics);
@@ -312,26 +313,26 @@ export class Sync implements Link {
 
   /** Sends a message to every session that it concerns. */
   *sendMessage(message: SyncMessage): Waiting<void> {
-    yield* messages.send(this, message);
+    yield* messages.sendMessage(this, message);
   }
   initMessage(message: SyncMessage): void {
-    messages.address(this, message);
+    messages.initMessage(this, message);
   }
   *storeMessage(message: SyncMessage): Waiting<void> {
-    yield* messages.store(this, message);
+    yield* messages.storeMessage(this, message);
   }
   dispatchMessage(message: SyncMessage): void {
-    messages.dispatch(this, message);
+    messages.dispatchMessage(this, message);
   }
   fireOnMessage(message: SyncMessage): void {
     this.onMessage(message);
   }
   /** A message from another session. */
   handleMessage(message: SyncMessage): void {
-    messages.hear(this, message);
+    messages.handleMessage(this, message);
   }
   sendMessageToProxy(message: SyncMessage): void {
-    messages.sendToProxy(this, message);
+    messages.sendMessageToProxy(this, message);
   }
   notifyTopicsChanged(): void {
     this.sendToProxy(messageTypes.topicsChg, { topics: this.topics });
@@ -342,12 +343,11 @@ export class Sync implements Link {
 
   /** The last stored message that was sent in this connection, by its plugin's name. */
   get lastMessageSent(): ReadonlyMap<string, number> {
-    const known = [...this.courses].filter(([, { last }]) => last !== undefined);
-    return new Map(known.map(([handler, { last }]) => [handler, last!]));
+    return new Map([...this.outboxes].map(([handler, { last }]) => [handler, last]));
   }
   /** On the phone: those that the cloud has not confirmed, by `uid`. */
   get messagesToAck(): ReadonlyMap<string, SyncMessage> {
-    return new Map([...this.courses.values()].flatMap(({ unconfirmed }) => [...unconfirmed]));
+    return new Map([...this.outboxes.values()].flatMap(({ unconfirmed }) => [...unconfirmed]));
   }
 
   // ---- Stored messages: of a plugin, or with an empty name of the app ----
@@ -357,43 +357,42 @@ export class Sync implements Link {
   }
   /** Sends what the other end has not got yet; false when that goes on already or the link does not stand. */
   *sendStoredMessages(handler: string): Waiting<boolean> {
-    return yield* catchUp.sendStored(this, handler);
+    return yield* sendStoredMessages(this, handler);
   }
   /** On the phone: asks for what was stored on the cloud since the last time. */
   *requestStoredMessages(handler: string): Waiting<void> {
-    yield* catchUp.requestStored(this, handler);
+    yield* catchUp.requestStoredMessages(this, handler);
   }
   *setSynchronized(handler: string, lastId: unknown): Waiting<void> {
     yield* catchUp.setSynchronized(this, handler, lastId);
   }
   /** How far the phone has come, and when. */
   *getLastSynchronization(handler: string): Waiting<{ id: unknown; ts: Date | null | undefined }> {
-    return yield* catchUp.lastSynchronization(this, handler);
+    return yield* catchUp.readMark(this, handler);
   }
   /** The last message up to which all can be read. */
   *getLastId(handler: string): Waiting<number> {
-    return yield* catchUp.readerOf(this, handler).syncSettledId(handler, 1);
+    return yield* readerOf(this, handler).syncSettledId(handler, 1);
   }
   *loadMessages(handler: string, filter: MessageFilter): Waiting<SyncMessage[]> {
-    return yield* catchUp.load(catchUp.storeOf(this, handler), handler, filter);
+    return yield* loadMessages(storeOf(this, handler), handler, filter);
   }
   *deleteExpiredMessages(handler: string): Waiting<void> {
-    yield* catchUp.storeOf(this, handler).syncDeleteMessages(handler, { expired: true });
+    yield* storeOf(this, handler).syncDeleteMessages(handler, { expired: true });
   }
   *updateStoredMessage(message: SyncMessage): Waiting<void> {
     const { class: handler = '' } = message;
-    yield* catchUp.storeOf(this, handler).syncUpdateMessage(handler, message);
+    yield* storeOf(this, handler).syncUpdateMessage(handler, message);
   }
   *storedMessageCount(handler: string): Waiting<number> {
-    return Number(yield* catchUp.storeOf(this, handler).syncStoredMessageCount(handler));
+    return Number(yield* storeOf(this, handler).syncStoredMessageCount(handler));
   }
   /** The store asks before it loads messages for a phone. */
   *fireOnMessagesLoading(handler: string, options: MessagesLoading): Waiting<void> {
-    const plugin = this.pluginOf({ class: handler });
-    yield* ask(plugin ?? this, plugin ? 'fireOnMessagesLoading' : 'onMessagesLoading', options);
+    yield* hooks.raiseOnMessagesLoading(this, handler, options);
   }
   *fireOnMessageFiltering(message: SyncMessage, options: { match: boolean }): Waiting<void> {
-    yield* catchUp.filter(this, message, options);
+    yield* hooks.raiseOnMessageFiltering(this, message, options);
   }
 
   serializeObject(value: unknown): unknown {

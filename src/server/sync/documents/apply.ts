@@ -3,9 +3,9 @@ import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import type { Database } from '../../database/database.ts';
 import type { Row } from '../../database/model/query.ts';
 import { Document } from '../../documents/document.ts';
-import { load } from '../catch-up.ts';
+import { loadMessages } from '../message-store.ts';
 import { phoneGate } from '../phone-gate.ts';
-import { storeFor } from '../message-store.ts';
+import { openStore } from '../message-store.ts';
 import { topicsMatches } from '../topics.ts';
 import type { Entry } from './inbox.ts';
 import type { SyncDO } from './sync-do.ts';
@@ -118,7 +118,7 @@ export class Batch {
       ? (app.getDefaultInstance(model) as Database)
       : dataStore?.schema.name === model
         ? dataStore
-        : storeFor(app, model)!;
+        : openStore(app, model)!;
     this.#stores.set(model, store);
     yield* store.beginTransaction();
     return store;
@@ -132,7 +132,7 @@ export class Batch {
     const { sync, id, dataStore, confirmed } = this.#plugin;
     if (!sync.isClientProxy() || !dataStore) return [];
     const store = this.#stores.get(dataStore.schema.name!) ?? dataStore;
-    this.#kept ??= yield* load(store, id, { fromId: 2 });
+    this.#kept ??= yield* loadMessages(store, id, { fromId: 2 });
     const returned = this.#kept.find((one) => one.uid === uid);
     if (returned) {
       // So the cloud has it, even if that answer was lost.

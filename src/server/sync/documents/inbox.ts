@@ -67,7 +67,7 @@ export class Inbox {
     const { sync } = this.#plugin;
     const because = `Received changes were not stored: ${String(failure)}`;
     log('WARN', because, 'SyncDO');
-    if (sync.isClientProxy()) this.#newLink.again(() => sync.phone.move({ type: 'closed', because }));
+    if (sync.isClientProxy()) this.#newLink.plan(() => sync.phone.move({ type: 'closed', because }));
   }
 
   *#takeBatch(): Generator<unknown, void, any> {

@@ -1,4 +1,5 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
+import { raise } from '../../../shared/waiting-methods.ts';
 import {
   readDocumentCommand,
   type RemoteCall,
@@ -14,7 +15,6 @@ import { Document } from '../../documents/document.ts';
 import { isDocument } from '../../documents/kinds.ts';
 import { loadTypes, type DocumentClass, type LoadOptions } from '../../documents/types.ts';
 import type { CommandResponse } from '../sync-cmd.ts';
-import { ask } from '../connection-events.ts';
 import { phoneGate } from '../phone-gate.ts';
 import { deserializeObject, withState } from '../transport.ts';
 import type { SyncDO } from './sync-do.ts';
@@ -53,7 +53,7 @@ export function* decide(
   args: unknown[],
 ): Waiting<RemoteCallOptions> {
   const options: RemoteCallOptions = { result: target, skip: false, cancel: false };
-  yield* ask(plugin, 'onRemoteCall', target, method, args, options);
+  yield* raise(plugin, 'onRemoteCall', target, method, args, options);
   if (options.cancel && !options.skip) throw options.error ?? new Error('Remote call canceled server side');
   return options;
 }

@@ -1,13 +1,12 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
+import { raise } from '../../../shared/waiting-methods.ts';
 import type { ResyncClass, ResyncRequired } from '../../../shared/wire/document-command.ts';
 import { DataMap } from '../../datamap/datamap.ts';
 import { PagingModes } from '../../datamap/paging.ts';
 import { Collection } from '../../documents/collection.ts';
 import { Document } from '../../documents/document.ts';
-import { raise } from '../../documents/hooks.ts';
 import type { DocumentProperty } from '../../documents/schema.ts';
 import { loadTypes } from '../../documents/types.ts';
-import { ask } from '../connection-events.ts';
 import { phoneGate } from '../phone-gate.ts';
 import type { SyncDO } from './sync-do.ts';
 
@@ -28,7 +27,7 @@ export function* isRequired(plugin: SyncDO, { lastId, ts }: ResyncRequired): Wai
   const isOld = lastId === 1 && !(ts && Date.now() - ts.getTime() < plugin.maxAge * 86_400_000);
   const options = { resync: !found.length || isOld };
   try {
-    yield* ask(plugin, 'onResyncRequired', options);
+    yield* raise(plugin, 'onResyncRequired', options);
   } catch (error) {
     plugin.fireOnError({ error });
   }

@@ -1,5 +1,6 @@
 import { inFlow, type Waiting } from '../../../shared/coroutine.ts';
 import { isRecord } from '../../../shared/record.ts';
+import { raise } from '../../../shared/waiting-methods.ts';
 import { allOrNothing } from '../../core/all-or-nothing.ts';
 import { getClassByName } from '../../core/namespace.ts';
 import { later } from '../../core/process/turns.ts';
@@ -10,7 +11,6 @@ import type { DataRow } from '../../datamap/row.ts';
 import { Document } from '../../documents/document.ts';
 import type { DocumentSchema } from '../../documents/schema.ts';
 import type { DocumentClass } from '../../documents/types.ts';
-import { ask } from '../connection-events.ts';
 import { isServerSide } from './failures.ts';
 import type { SyncDO } from './sync-do.ts';
 import type { Variation } from './variations.ts';
@@ -68,18 +68,18 @@ export class Resync {
     plugin.log(resumed ? `${what} was interrupted then resume it` : `start ${what}`);
     perfLog.fullStart({ ...(isManual && { manual: true }), ...(resumed && { resumed: true }) });
     try {
-      yield* ask(plugin, 'onSync', { status: 'started', full: true });
+      yield* raise(plugin, 'onSync', { status: 'started', full: true });
       // A run that goes on keeps the id of its beginning: rows that came then may have changed since.
       if (!resumed) this.lastSync = { id: yield* plugin.getLastId() };
       for (const next of this.#remaining()) yield* this.#class(next);
       plugin.log(`${what} completed`);
-      yield* ask(plugin, 'onSync', { status: 'completed', full: true });
+      yield* raise(plugin, 'onSync', { status: 'completed', full: true });
       yield* sync.setSynchronized(plugin.id, this.lastSync!.id);
     } catch (error) {
       plugin.log(`${what} interrupted because of an error ${sideOf(error)}`, error);
       perfLog.fullEnd(error);
       if (isManual) plugin.fireOnError({ error }); // else whoever has begun it reports it
-      yield* ask(plugin, 'onSync', { status: 'error', full: true, error });
+      yield* raise(plugin, 'onSync', { status: 'error', full: true, error });
       throw error;
     } finally {
       this.lastSync = undefined;

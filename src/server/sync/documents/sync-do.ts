@@ -1,5 +1,6 @@
 import { run, wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
 import { valueList } from '../../../shared/value-list.ts';
+import { raise } from '../../../shared/waiting-methods.ts';
 import {
   commandTypes,
   type LastId,
@@ -22,7 +23,6 @@ import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from '../..
 import { patientRetry, type Retry } from '../alarm.ts';
 import type { Sync } from '../sync.ts';
 import { SyncCmd, type CommandResponse } from '../sync-cmd.ts';
-import { ask } from '../connection-events.ts';
 import { SyncPlugin, type MessagesLoading } from '../sync-plugin.ts';
 import * as failures from './failures.ts';
 import type { SyncFailure } from './failures.ts';
@@ -218,7 +218,7 @@ export class SyncDO extends SyncPlugin {
   }
   private tryLater(error: unknown): void {
     if ((error as Error).message === resyncServer.disabled) return; // it holds for the whole connection
-    this.retry.again(() => {
+    this.retry.plan(() => {
       if (this.sync.connectionStatus === 'connected') this.startSynchronization();
     });
   }
@@ -301,11 +301,11 @@ export class SyncDO extends SyncPlugin {
     } catch (error) {
       this.perfLog.diffLoadingEnd(error);
       this.tryLater(error);
-      yield* ask(this, 'onSync', { status: 'error', full: false, error });
+      yield* raise(this, 'onSync', { status: 'error', full: false, error });
       return;
     }
     try {
-      yield* ask(this, 'onSync', { status: 'started', full: false });
+      yield* raise(this, 'onSync', { status: 'started', full: false });
     } catch (error) {
       this.fireOnError({ error });
     }
@@ -323,7 +323,7 @@ export class SyncDO extends SyncPlugin {
     this.isSynchronized = true;
     this.retry.reset();
     this.perfLog.diffLoadingEnd();
-    run(ask(this, 'onSync', { status: 'completed', full: false }), (_, error) => {
+    run(raise(this, 'onSync', { status: 'completed', full: false }), (_, error) => {
       if (error) this.fireOnError({ error });
     });
   }
@@ -336,12 +336,12 @@ export class SyncDO extends SyncPlugin {
   }
   override *fireOnMessagesLoading(options: MessagesLoading): Waiting<void> {
     yield* super.fireOnMessagesLoading(options);
-    if (this.sync.isServer) yield* ask(this, 'onVariationsLoading', options);
+    if (this.sync.isServer) yield* raise(this, 'onVariationsLoading', options);
   }
   override *fireOnMessageFiltering(message: SyncMessage, options: { match: boolean }): Waiting<void> {
     yield* super.fireOnMessageFiltering(message, options);
     if (!this.sync.isServer || message.type) return;
-    yield* ask(this, 'onVariationFiltering', message, options);
+    yield* raise(this, 'onVariationFiltering', message, options);
     if (options.match) yield* hideFromPhone(this.app, message);
   }
 

@@ -129,7 +129,7 @@ export function* record(plugin: SyncDO, doc: Document): Waiting<boolean> {
     if (!Object.keys(more).length) return true;
     message.body = { ...body, stt: 'U', cnt: more };
   }
-  yield* store(plugin, doc, messages.address(plugin.sync, message));
+  yield* store(plugin, doc, messages.initMessage(plugin.sync, message));
   return true;
 }
 
@@ -174,7 +174,7 @@ function* store(plugin: SyncDO, doc: Document, message: SyncMessage): Waiting<vo
   if (own?.schema.name !== dataStore.schema.name) {
     // Another database: no transaction holds both, so the message follows the change.
     doc.afterCommit(function* () {
-      yield* messages.send(sync, message);
+      yield* messages.sendMessage(sync, message);
     });
     return;
   }

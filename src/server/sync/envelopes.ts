@@ -1,0 +1,35 @@
+import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
+import { readSyncContent, type SyncContents } from '../../shared/wire/sync-envelope.ts';
+import { log } from '../core/process/log.ts';
+import { phoneGate } from './phone-gate.ts';
+import type { Sync } from './sync.ts';
+
+/** The channel's operation for each kind of envelope. */
+const operations = {
+  connect: 'handleProxyConnect',
+  connected: 'handleProxyConnected',
+  disconnect: 'handleProxyDisconnect',
+  msg: 'handleProxyMessage',
+  ack: 'handleProxyMessageAcknowledgement',
+  sync: 'handleProxySync',
+  syncEnd: 'handleProxySyncEnd',
+  topicsChg: 'handleProxyTopicsChanged',
+  perfLog: 'handleProxyPerformanceLog',
+} as const satisfies Record<keyof SyncContents, keyof Sync>;
+
+/** Each takes its own kind; here they are all alike. */
+type Operations = Record<(typeof operations)[keyof SyncContents], (envelope: SyncEnvelope) => void>;
+
+/** Reads what arrives on the link, and hands it to the operation for its kind. */
+export function receiveEnvelope(sync: Sync, envelope: SyncEnvelope): void {
+  const { cnt } = envelope;
+  const content = readSyncContent(cnt);
+  if (!content) {
+    if (!phoneGate.hears(sync.app, 'log')) return;
+    const kind = String(cnt.id).slice(0, 20);
+    return log('WARN', "A message of the link can't be read", 'Sync.onProxyMessage', { kind });
+  }
+  // Before it is known that a phone sits at the other end, the session's work counts as the app's own.
+  if (!sync.isClientProxy() && !sync.isServer && content.id !== 'connect') return;
+  (sync as Operations)[operations[content.id]]({ ...envelope, cnt: { ...cnt, ...content } });
+}

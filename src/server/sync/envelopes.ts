@@ -1,5 +1,5 @@
 import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
-import { readSyncContent, type SyncContents } from '../../shared/wire/sync-envelope.ts';
+import { messageTypes, readSyncContent, type SyncContents } from '../../shared/wire/sync-envelope.ts';
 import { log } from '../core/process/log.ts';
 import { phoneGate } from './phone-gate.ts';
 import type { Sync } from './sync.ts';
@@ -32,4 +32,18 @@ export function receiveEnvelope(sync: Sync, envelope: SyncEnvelope): void {
   // Before it is known that a phone sits at the other end, the session's work counts as the app's own.
   if (!sync.isClientProxy() && !sync.isServer && content.id !== 'connect') return;
   (sync as Operations)[operations[content.id]]({ ...envelope, cnt: { ...cnt, ...content } });
+}
+
+/** Gives false when it did not leave now: before the link stands, only the phone's "connect" does. */
+export function sendEnvelope(sync: Sync, id: string, params: unknown): boolean {
+  if (sync.connectionStatus === 'connecting' && id !== messageTypes.connect) {
+    sync.socketBuffer.push({ id, params });
+    return false;
+  }
+  if (sync.isClientProxy()) return sync.phone.send({ id, params });
+  if (sync.isServer) sync.app.toParent({ type: 'sync', sid: { sidsrv: sync.app.id }, cnt: { id, params } });
+  return true;
+}
+export function sendHeldEnvelopes(sync: Sync): void {
+  for (const { id, params } of sync.socketBuffer.splice(0)) sync.sendToProxy(id, params);
 }

@@ -1,24 +1,41 @@
-import { run, type Waiting } from '../../shared/coroutine.ts';
-import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
+import { run, wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import {
   messageTypes,
-  readSyncContent,
   type ReadEnvelope,
   type SyncConnectOutcome,
   type SyncConnectParams,
-  type SyncContents,
 } from '../../shared/wire/sync-envelope.ts';
 import { log } from '../core/process/log.ts';
 import { raiseLater } from '../core/process/turns.ts';
 import { exchangeAppMessages, runInBackground } from './catch-up.ts';
-import type { Sync } from './sync.ts';
+import { sendHeldEnvelopes } from './envelopes.ts';
 import { PerformanceLog } from './performance.ts';
 import { phoneGate } from './phone-gate.ts';
+import type { Sync } from './sync.ts';
 import { deserializeError, serializeError } from './transport.ts';
 
 /** How the two ends of the link come together, and part. */
 
-/** Ends the link from this side. */
+/** True when the link stands, false when it may not now, nothing when the attempt has failed. */
+export function* openLink(sync: Sync): Waiting<boolean | undefined> {
+  if (!sync.enabled || !sync.isClientProxy() || sync.isOffline()) return false;
+  if (sync.connectionStatus === 'connected') return true;
+  return yield* wait<boolean | undefined>((resume) => {
+    sync.connectCallbacks.push(resume as Resumer<boolean>);
+    sync.phone.move({ type: 'connect' });
+  });
+}
+
+export function* closeLink(sync: Sync): Waiting<void> {
+  const because = 'The app has ended the connection';
+  if (sync.connectionStatus === 'disconnected') return endLink(sync, because);
+  yield* wait<void>((resume) => {
+    sync.disconnectCallbacks.push(resume);
+    endLink(sync, because);
+  });
+}
+
+/** Ends the link from this side, and waits for nothing. */
 export function endLink(sync: Sync, because: string): void {
   if (sync.isServer) dismissPhone(sync, because);
   else sync.phone.move({ type: 'disconnect', because });
@@ -70,7 +87,7 @@ function* takePhone(sync: Sync, params: SyncConnectParams): Waiting<void> {
   sync.connectionStatus = 'connected';
   sync.sendToProxy(messageTypes.connected, { ...outcome, sidsrv: app.id });
   if (outcome.cancel || outcome.error) dismissPhone(sync, refusalIn(outcome));
-  sync.sendBuffer();
+  sendHeldEnvelopes(sync);
   sync.onTopicsChanged(undefined);
 }
 
@@ -95,7 +112,7 @@ function dismissPhone(sync: Sync, because: string): void {
 }
 
 /** The phone has left, or the cloud has asked this phone to leave. */
-export function handleEnd(sync: Sync): void {
+export function handleDisconnect(sync: Sync): void {
   if (sync.isClientProxy())
     return sync.phone.move({ type: 'closed', because: 'The cloud has ended the connection' });
   if (sync.connectionStatus !== 'disconnecting') sync.lostBecause = 'The phone has left';
@@ -123,7 +140,7 @@ export function takeAnswer(sync: Sync, outcome: SyncConnectOutcome): void {
 function* beginOrGiveUp(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome): Waiting<void> {
   const { app } = sync;
   sync.perfLog.connected(outcome);
-  sync.phone.greeted();
+  sync.phone.noteAnswer();
   if (outcome.error) outcome.error = deserializeError(outcome.error);
   if (outcome.cancel || outcome.error) {
     const msg = refusalIn(outcome);
@@ -136,7 +153,7 @@ function* beginOrGiveUp(sync: Sync, { sidsrv, ...outcome }: SyncConnectOutcome):
   } else {
     sync.sessid = sidsrv;
     outcome.success = true;
-    sync.sendBuffer();
+    sendHeldEnvelopes(sync);
     runInBackground('', exchangeAppMessages(sync));
     sync.autoDisconnect();
   }

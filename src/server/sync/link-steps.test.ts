@@ -36,7 +36,7 @@ const nameOf = (effect: LinkEffect): string => {
   return `tell ${timeout ? 'timeout' : (error as Error).message}`;
 };
 
-const opened = ['open', 'stop retrying', 'limit greeting'];
+const opened = ['open', 'stop retrying', 'limit answer'];
 
 test.each<[string, LinkEvent['type'][], LinkRules, string[]]>([
   ['stands', ['connect', 'connect', 'opened', 'answered', 'connect'], always, ['connected', ...opened]],

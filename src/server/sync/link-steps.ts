@@ -46,7 +46,7 @@ export type LinkEvent =
 
 export type LinkEffect =
   | { do: 'open' }
-  | { do: 'limit greeting' }
+  | { do: 'limit answer' }
   /** Forgets what belonged to the connection, and plans the next try. */
   | { do: 'close' }
   | { do: 'retry'; after: number }
@@ -100,7 +100,7 @@ export function step(link: Link, event: LinkEvent, rules: LinkRules): [Link, Lin
         [{ do: 'open' }],
       ];
     case 'opened':
-      return [fresh, [stop, { do: 'limit greeting' }]];
+      return [fresh, [stop, { do: 'limit answer' }]];
     case 'answered':
       return [{ ...link, connectionStatus: 'connected' }, []];
     case 'failed': {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { Sync } from './sync.ts';
 import { DocumentPerformanceLog } from './documents/performance.ts';
 import type { SyncDO } from './documents/sync-do.ts';
 import { applyDelta, PerformanceLog, receivePerformance, type Entries } from './performance.ts';
+import type { Sync } from './sync.ts';
 
 test.each<[string, Entries, Entries, Entries]>([
   ['times become dates', {}, { startTS: '1970-01-01T00:00:00.000Z' }, { startTS: new Date(0) }],

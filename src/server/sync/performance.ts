@@ -1,8 +1,8 @@
 import { isRecord } from '../../shared/record.ts';
 import type { PerformanceUpdate, SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import { Alarm } from './alarm.ts';
-import type { Sync } from './sync.ts';
 import { phoneGate } from './phone-gate.ts';
+import type { Sync } from './sync.ts';
 import { serializeError } from './transport.ts';
 
 /** What happened on one connection, and how long it took. Both ends tell each other what they enter. */

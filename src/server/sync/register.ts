@@ -1,7 +1,7 @@
 import { provide } from '../core/services.ts';
 import { documentServices } from '../documents/gateway.ts';
-import { Sync } from './sync.ts';
 import { gateway } from './documents/remote-client.ts';
+import { Sync } from './sync.ts';
 
 /** Gives every session its channel, a phone's documents their way to the cloud, and saves whoever hears of them. */
 provide('sync', (session) => new Sync(session));

@@ -1,15 +1,15 @@
 import { run, wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
-import { after, type Timer } from '../../shared/timers.ts';
-import { raise } from '../../shared/waiting-methods.ts';
-import { valueList } from '../../shared/value-list.ts';
-import type { SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import { isRecord } from '../../shared/record.ts';
+import { after, type Timer } from '../../shared/timers.ts';
+import { valueList } from '../../shared/value-list.ts';
+import { raise } from '../../shared/waiting-methods.ts';
+import type { SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { publish } from '../core/namespace.ts';
 import type { Replacer } from '../documents/json-write.ts';
-import type { Sync } from './sync.ts';
 import { initMessage } from './messages.ts';
 import { SyncPlugin } from './sync-plugin.ts';
+import type { Sync } from './sync.ts';
 import { deserializeError, deserializeObject, serializeError, serializeObject } from './transport.ts';
 
 /** What the hook fills in instead of answering. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Sync } from './sync.ts';
 import { SyncLog } from './sync-log.ts';
+import type { Sync } from './sync.ts';
 
 afterEach(() => void vi.restoreAllMocks());
 

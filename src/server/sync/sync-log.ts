@@ -2,9 +2,9 @@ import { isRecord } from '../../shared/record.ts';
 import { valueList } from '../../shared/value-list.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { publish } from '../core/namespace.ts';
-import type { Sync } from './sync.ts';
 import { mostTold } from './phone-gate.ts';
 import { SyncPlugin } from './sync-plugin.ts';
+import type { Sync } from './sync.ts';
 import { serializeObject } from './transport.ts';
 
 const messageTypes = valueList({ log: 'log', warn: 'warn', error: 'error' });

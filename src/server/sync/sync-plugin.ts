@@ -1,13 +1,13 @@
 import type { Resumer, Waiting } from '../../shared/coroutine.ts';
-import { raise } from '../../shared/waiting-methods.ts';
 import { valueList, type ValueOf } from '../../shared/value-list.ts';
+import { raise } from '../../shared/waiting-methods.ts';
 import type { SyncConnectOutcome, SyncConnectParams } from '../../shared/wire/sync-envelope.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { classNameOf, publish } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Database } from '../database/database.ts';
-import type { Sync } from './sync.ts';
 import { openStore } from './message-store.ts';
+import type { Sync } from './sync.ts';
 
 const logLevels = valueList({ disabled: 'disabled', complete: 'complete', verbose: 'verbose' });
 

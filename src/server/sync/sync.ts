@@ -1,4 +1,4 @@
-import { wait, type Resumer, type Waiting } from '../../shared/coroutine.ts';
+import type { Resumer, Waiting } from '../../shared/coroutine.ts';
 import { generateUID24 } from '../../shared/ids.ts';
 import type { SyncEnvelope } from '../../shared/wire/parent-message.ts';
 import {
@@ -17,20 +17,20 @@ import type { Database } from '../database/database.ts';
 import type { MessageFilter } from '../database/sync/store.ts';
 import { Arrivals } from './arrivals.ts';
 import * as catchUp from './catch-up.ts';
-import { SyncCmd } from './sync-cmd.ts';
-import { autoConnectTypes, statusTypes, type Link, type Status } from './link-steps.ts';
 import { SyncDO } from './documents/sync-do.ts';
-import { receiveEnvelope } from './envelopes.ts';
+import * as envelopes from './envelopes.ts';
 import * as handshake from './handshake.ts';
 import * as hooks from './hooks.ts';
-import { SyncLog } from './sync-log.ts';
+import { autoConnectTypes, statusTypes, type Link, type Status } from './link-steps.ts';
+import { loadMessages, openStore, readerOf, storeOf } from './message-store.ts';
 import * as messages from './messages.ts';
 import { sendStoredMessages, type Outbox } from './outbox.ts';
 import { PerformanceLog, receivePerformance, type Entries } from './performance.ts';
 import { PhoneEnd } from './phone-end.ts';
 import { place } from './place.ts';
+import { SyncCmd } from './sync-cmd.ts';
+import { SyncLog } from './sync-log.ts';
 import { SyncPlugin, type MessagesLoading } from './sync-plugin.ts';
-import { loadMessages, openStore, readerOf, storeOf } from './message-store.ts';
 import { topicsMatches } from './topics.ts';
 import { deserializeError, deserializeObject, serializeError, serializeObject } from './transport.ts';
 
@@ -38,6 +38,17 @@ import { deserializeError, deserializeObject, serializeError, serializeObject } 
  * Joins a session on a phone to one of the same app on the cloud. A phone's session opens a socket there; the host makes the
  * cloud's session when "connect" arrives, and ends it with the socket. Plugins add what travels: commands, documents, log
  * lines. The work is done in the files beside this one.
+ *
+ * The road of a change from a phone to the cloud, and on to the others:
+ * 1. A save on the phone stores a message that says what it has changed, in its own transaction (`documents/record.ts`).
+ * 2. After the commit the message leaves from there, behind the older ones (`outbox.ts`).
+ * 3. The phone's session on the cloud looks whether it knows the message already (`arrivals.ts`), and does to its own database
+ *    what it says (`documents/inbox.ts`, `documents/apply.ts`). That save stores a message, too, as in 1.
+ * 4. The cloud confirms the phone's message, and the phone forgets it (`catch-up.ts`).
+ * 5. The cloud's message goes to all phones as in 2, also to the first: the order in which the cloud has stored them holds.
+ *
+ * What is lost on the way is still stored, and leaves again over the next connection. An app whose documents live on the cloud
+ * alone has none of this: there each load, save and call is a command with an answer (`documents/remote-client.ts`).
  */
 export class Sync implements Link {
   static readonly statusTypes = statusTypes;
@@ -206,20 +217,10 @@ export class Sync implements Link {
 
   /** True when the link stands, false when it may not now, nothing when the attempt has failed. */
   *connect(): Waiting<boolean | undefined> {
-    if (!this.isOn || !this.isClientProxy() || this.isOffline()) return false;
-    if (this.connectionStatus === 'connected') return true;
-    return yield* wait<boolean | undefined>((resume) => {
-      this.connectCallbacks.push(resume as Resumer<boolean>);
-      this.phone.move({ type: 'connect' });
-    });
+    return yield* handshake.openLink(this);
   }
   *disconnect(): Waiting<void> {
-    const because = 'The app has ended the connection';
-    if (this.connectionStatus === 'disconnected') return handshake.endLink(this, because);
-    yield* wait<void>((resume) => {
-      this.disconnectCallbacks.push(resume);
-      handshake.endLink(this, because);
-    });
+    yield* handshake.closeLink(this);
   }
   /** The socket is gone: forgets what belonged to it, and plans the next try. */
   connectionClosed(): void {
@@ -261,20 +262,11 @@ export class Sync implements Link {
 
   /** Sends to the other end of the link; false when it did not leave now. */
   sendToProxy(id: string, params?: unknown): boolean {
-    if (this.connectionStatus === 'connecting' && id !== messageTypes.connect) {
-      this.socketBuffer.push({ id, params });
-      return false;
-    }
-    if (this.isClientProxy()) return this.phone.send({ id, params });
-    if (this.isServer) this.app.toParent({ type: 'sync', sid: { sidsrv: this.app.id }, cnt: { id, params } });
-    return true;
-  }
-  sendBuffer(): void {
-    for (const { id, params } of this.socketBuffer.splice(0)) this.sendToProxy(id, params);
+    return envelopes.sendEnvelope(this, id, params);
   }
   onProxyMessage(envelope: SyncEnvelope): void {
     this.autoDisconnect();
-    receiveEnvelope(this, envelope);
+    envelopes.receiveEnvelope(this, envelope);
   }
 
   // ---- What they hold, after it has been read ----
@@ -286,7 +278,7 @@ export class Sync implements Link {
     handshake.takeAnswer(this, cnt.params);
   }
   handleProxyDisconnect(_envelope?: ReadEnvelope<'disconnect'>): void {
-    handshake.handleEnd(this);
+    handshake.handleDisconnect(this);
   }
   handleProxyMessage({ sid, cnt }: ReadEnvelope<'msg'>): void {
     this.arrivals.receive({ ...cnt.params, ...(sid?.febe && { febe: true }) });

@@ -4,16 +4,16 @@ import type { Database } from '../../database/database.ts';
 import type { Row } from '../../database/model/query.ts';
 import { Document } from '../../documents/document.ts';
 import { loadMessages } from '../message-store.ts';
-import { phoneGate } from '../phone-gate.ts';
 import { openStore } from '../message-store.ts';
+import { phoneGate } from '../phone-gate.ts';
 import { topicsMatches } from '../topics.ts';
 import type { Entry } from './inbox.ts';
+import { leaveTrace } from './record.ts';
 import type { SyncDO } from './sync-do.ts';
 import {
   contentOf,
   isSynchronized,
-  leaveTrace,
-  read,
+  readValue,
   readVariation,
   topicsOf,
   valuesOf,
@@ -39,7 +39,8 @@ export class Batch {
   /** Gives the failure for which nothing was kept. */
   *run(next: () => Entry | undefined): Waiting<unknown> {
     try {
-      for (let entry = next(); entry; entry = next()) if (entry.message) yield* this.#take(entry.message);
+      for (let entry = next(); entry; entry = next())
+        if (entry.message) yield* this.#takeChange(entry.message);
       for (const store of this.#stores.values()) yield* store.commitTransaction();
     } catch (error) {
       yield* this.#rollBack();
@@ -64,7 +65,7 @@ export class Batch {
     return [...this.#stores.values()].find((store) => store.passingFailure)?.passingFailure;
   }
 
-  *#take(given: SyncMessage): Waiting<void> {
+  *#takeChange(given: SyncMessage): Waiting<void> {
     const message = { ...given }; // each attempt records its own
     const plugin = this.#plugin;
     const { sync } = plugin;
@@ -173,11 +174,11 @@ export class Batch {
       for (const property of doc.schema.properties) {
         const { name, synchronize } = property;
         if (!synchronize || !Object.hasOwn(cnt, name) || newer.has(name)) continue;
-        doc.changePropDirect(name, read(property, cnt[name], app), true);
+        doc.changePropDirect(name, readValue(property, cnt[name], app), true);
         // What the cloud says holds, whatever the phone had.
         const old = cnt[`${name}_old`];
         if (!isPhone && doc.loaded && stt === 'U' && old !== undefined && property.isComparable())
-          doc.setOriginalValue(name, read(property, old, app));
+          doc.setOriginalValue(name, readValue(property, old, app));
       }
       if (!doc.isModified(0)) return true;
       // A change holds only some values. What else the document has here is no news for the cloud.

@@ -22,7 +22,7 @@ export const markServerSide = (error: unknown): void => {
 export const isServerSide = (error: unknown): boolean =>
   (error as { serverSide?: unknown } | undefined)?.serverSide === true;
 
-export function report(plugin: SyncDO, failure: SyncFailure): void {
+export function reportFailure(plugin: SyncDO, failure: SyncFailure): void {
   const { sync, app } = plugin;
   const { error, doc } = failure;
   if (error) {
@@ -56,14 +56,14 @@ function messageOf({ id }: SyncDO, { error, doc }: SyncFailure): SyncMessage {
 }
 
 /** On the phone: the cloud reports a failure. */
-export function hear(plugin: SyncDO, { body }: SyncMessage): void {
+export function takeReport(plugin: SyncDO, { body }: SyncMessage): void {
   const { error: form, doc: json } = isRecord(body) ? body : {};
   const error = deserializeError(form);
   markServerSide(error);
   const failure: SyncFailure = { serverSide: true, ...(error ? { error } : {}) };
-  if (!isRecord(json)) return report(plugin, failure);
+  if (!isRecord(json)) return reportFailure(plugin, failure);
   run(documentOf(plugin, json), (doc, unreadable) => {
-    report(plugin, unreadable ? { error: unreadable } : { ...failure, doc: doc! });
+    reportFailure(plugin, unreadable ? { error: unreadable } : { ...failure, doc: doc! });
   });
 }
 
@@ -76,7 +76,7 @@ function* documentOf({ app }: SyncDO, json: Record<string, unknown>): Waiting<Do
 }
 
 /** Reports what the cloud has refused, and lets it rise. */
-export function* reported<T>(plugin: SyncDO, work: Waiting<T>): Generator<unknown, T, any> {
+export function* reportFailures<T>(plugin: SyncDO, work: Waiting<T>): Generator<unknown, T, any> {
   try {
     return yield* work;
   } catch (error) {

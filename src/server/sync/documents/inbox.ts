@@ -23,7 +23,7 @@ export class Inbox {
   #isBusy = false;
   /** Why the database takes nothing. */
   #outage: unknown;
-  readonly #newLink = patientRetry();
+  readonly #linkRetry = patientRetry();
 
   constructor(plugin: SyncDO) {
     this.#plugin = plugin;
@@ -32,45 +32,52 @@ export class Inbox {
   /** A new connection brings everything again that was not taken. */
   reopen(): void {
     this.#outage = undefined;
-    this.#newLink.stop();
+    this.#linkRetry.stop();
   }
 
   /** All that has come is stored: the next outage counts as the first. */
-  caughtUp(): void {
-    this.#newLink.reset();
+  resetRetry(): void {
+    this.#linkRetry.reset();
   }
 
   /**
-   * Ends when the message, and all that came before it, is safely in the database or reported. It fails when the database
-   * takes nothing: then nothing that follows is taken either, for the order counts.
+   * Ends when the change, and all that came before it, is safely in the database or reported. It fails when the database takes
+   * nothing: then nothing that follows is taken either, for the order counts.
    */
-  take(message?: SyncMessage): Waiting<void> {
+  takeChange(message: SyncMessage): Waiting<void> {
+    return this.#add(message);
+  }
+  /** The same for all that has come so far. */
+  settled(): Waiting<void> {
+    return this.#add(undefined);
+  }
+  #add(message: SyncMessage | undefined): Waiting<void> {
     return wait<void>((done) => {
       if (this.#outage) return done(null, this.#outage);
       this.#entries.push({ message, done });
       if (this.#isBusy) return;
       this.#isBusy = true;
       // In a turn and a flow of its own: nobody else's work belongs to these transactions.
-      nextTurn(() => run(this.#work(), () => (this.#isBusy = false)));
+      nextTurn(() => run(this.#storeEntries(), () => (this.#isBusy = false)));
     });
   }
 
-  *#work(): Waiting<void> {
+  *#storeEntries(): Waiting<void> {
     while (this.#entries.length) {
-      yield* this.#takeBatch();
+      yield* this.#storeBatch();
     }
   }
 
-  #close(failure: unknown): void {
+  #stopTaking(failure: unknown): void {
     this.#outage = failure;
     for (const { done } of this.#entries.splice(0)) done(null, failure);
     const { sync } = this.#plugin;
     const because = `Received changes were not stored: ${String(failure)}`;
     log('WARN', because, 'SyncDO');
-    if (sync.isClientProxy()) this.#newLink.plan(() => sync.phone.move({ type: 'closed', because }));
+    if (sync.isClientProxy()) this.#linkRetry.plan(() => sync.phone.move({ type: 'closed', because }));
   }
 
-  *#takeBatch(): Generator<unknown, void, any> {
+  *#storeBatch(): Generator<unknown, void, any> {
     const taken: Entry[] = [];
     const next = (): Entry | undefined => {
       const entry = taken.length < this.#plugin.sync.maxMessages ? this.#entries.shift() : undefined;
@@ -83,14 +90,14 @@ export class Inbox {
     }
     // One may have failed for what the others had done or locked before it.
     for (const entry of taken) {
-      const outage = this.#outage ?? (yield* this.#takeAlone(entry));
-      if (outage && !this.#outage) this.#close(outage);
+      const outage = this.#outage ?? (yield* this.#storeAlone(entry));
+      if (outage && !this.#outage) this.#stopTaking(outage);
       entry.done(null, outage);
     }
   }
 
   /** Gives why the database can't take the change now, if so: then it comes again. One that is refused each time is done with. */
-  *#takeAlone(entry: Entry): Generator<unknown, unknown, any> {
+  *#storeAlone(entry: Entry): Generator<unknown, unknown, any> {
     const plugin = this.#plugin;
     let failure: Failure | undefined;
     for (const pause of [0, 200, 1000]) {

@@ -1,6 +1,6 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
-import type { RemoteCall, RemoteLoad } from '../../../shared/wire/document-command.ts';
 import { isRecord } from '../../../shared/record.ts';
+import type { RemoteCall, RemoteLoad } from '../../../shared/wire/document-command.ts';
 import type { Row, ValueToken } from '../../database/model/query.ts';
 import { PagingModes } from '../../datamap/paging.ts';
 import { Collection } from '../../documents/collection.ts';
@@ -29,7 +29,7 @@ const plain = ({
 }: LoadOptions | SaveOptions): Record<string, unknown> =>
   JSON.parse(JSON.stringify(options)) as Record<string, unknown>;
 
-export function* load(plugin: SyncDO, coll: AnyCollection, options: LoadOptions): Waiting<AnyCollection> {
+export function* sendLoad(plugin: SyncDO, coll: AnyCollection, options: LoadOptions): Waiting<AnyCollection> {
   const counted = coll.dataPagingMode !== PagingModes.none && coll.dataPagingPreCount && !options.page;
   const answer = yield* plugin.sendCommand(loadCommand(coll, options));
   if (!counted) return answer as AnyCollection;
@@ -77,7 +77,7 @@ function filtersOf(coll: AnyCollection): NonNullable<RemoteLoad['filters']> {
   return filters;
 }
 
-export function* save(plugin: SyncDO, doc: Document, options: SaveOptions): Waiting<boolean> {
+export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): Waiting<boolean> {
   const answer = yield* plugin.sendCommand({
     id: 'remoteSave',
     opts: plain(options),
@@ -87,7 +87,7 @@ export function* save(plugin: SyncDO, doc: Document, options: SaveOptions): Wait
   return !doc.rowError && doc.schema.properties.every(({ name }) => !doc.getError(name));
 }
 
-export function* call(
+export function* sendCall(
   plugin: SyncDO,
   target: unknown,
   method: string,

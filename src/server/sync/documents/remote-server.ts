@@ -14,8 +14,8 @@ import { Collection } from '../../documents/collection.ts';
 import { Document } from '../../documents/document.ts';
 import { isDocument } from '../../documents/kinds.ts';
 import { loadTypes, type DocumentClass, type LoadOptions } from '../../documents/types.ts';
-import type { CommandResponse } from '../sync-cmd.ts';
 import { phoneGate } from '../phone-gate.ts';
+import type { CommandResponse } from '../sync-cmd.ts';
 import { deserializeObject, withState } from '../transport.ts';
 import type { SyncDO } from './sync-do.ts';
 
@@ -46,7 +46,7 @@ function admitted<T>(target: T): T {
 }
 
 /** Asks the app about what a phone wants. */
-export function* decide(
+export function* raiseOnRemoteCall(
   plugin: SyncDO,
   target: unknown,
   method: string,
@@ -66,12 +66,12 @@ function* unlessAnswered(
   args: unknown[],
   operation: () => Waiting<unknown>,
 ): Waiting<unknown> {
-  const { skip, result } = yield* plugin.fireOnRemoteCall(target, method, args);
+  const { skip, result } = yield* raiseOnRemoteCall(plugin, target, method, args);
   return skip ? result : yield* operation();
 }
 
 /** Gives nothing for a command of another kind. */
-export function handle(
+export function answerCommand(
   plugin: SyncDO,
   given: unknown,
   response: CommandResponse,
@@ -95,7 +95,11 @@ export function handle(
 }
 
 /** Lets out only what the phone's member may see. */
-export function* hidden(app: Session, response: CommandResponse, work: Waiting<unknown>): Waiting<unknown> {
+export function* hideSecrets(
+  app: Session,
+  response: CommandResponse,
+  work: Waiting<unknown>,
+): Waiting<unknown> {
   const result = yield* work;
   response.replacer = yield* phoneGate.hiding(app);
   return result;
@@ -103,7 +107,7 @@ export function* hidden(app: Session, response: CommandResponse, work: Waiting<u
 
 // ---- Loads ----
 
-export function* load(plugin: SyncDO, command: RemoteLoad): Waiting<unknown> {
+export function* runLoad(plugin: SyncDO, command: RemoteLoad): Waiting<unknown> {
   const { app } = plugin;
   const doc = admitted(Document.fromJSON(app, command.doc));
   const { opts, collName } = command;
@@ -172,7 +176,7 @@ function valuesOf(example: Document, lastRow: string): Row {
 // ---- Saves ----
 
 /** Answers with the document, which has the outcome and every error. */
-export function* save(plugin: SyncDO, { doc: json, opts }: RemoteSave): Waiting<unknown> {
+export function* runSave(plugin: SyncDO, { doc: json, opts }: RemoteSave): Waiting<unknown> {
   const { app } = plugin;
   const doc = admitted(Document.fromJSON(app, json, withState));
   const answer = yield* unlessAnswered(plugin, doc, 'save', [opts], function* () {
@@ -188,7 +192,7 @@ export function* save(plugin: SyncDO, { doc: json, opts }: RemoteSave): Waiting<
 
 // ---- Calls ----
 
-export function* call(plugin: SyncDO, command: RemoteCall): Waiting<unknown> {
+export function* runCall(plugin: SyncDO, command: RemoteCall): Waiting<unknown> {
   const { app } = plugin;
   const { met } = command;
   const target = admitted(yield* targetOf(app, command)) as DocumentClass | Document;

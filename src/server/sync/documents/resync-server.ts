@@ -12,15 +12,15 @@ import type { SyncDO } from './sync-do.ts';
 
 /** The cloud's side of whole classes that phones get anew. */
 
-export const disabled = 'Sync service is disabled';
+export const serviceDisabled = 'Sync service is disabled';
 
-function admit({ sync }: SyncDO): void {
-  if (sync.serviceDisabled) throw new Error(disabled);
+function checkService({ sync }: SyncDO): void {
+  if (sync.serviceDisabled) throw new Error(serviceDisabled);
 }
 
 /** True when changes that the phone lacks may be gone. */
-export function* isRequired(plugin: SyncDO, { lastId, ts }: ResyncRequired): Waiting<boolean> {
-  admit(plugin);
+export function* isResyncRequired(plugin: SyncDO, { lastId, ts }: ResyncRequired): Waiting<boolean> {
+  checkService(plugin);
   yield* plugin.deleteExpiredMessages();
   const found = yield* plugin.sync.loadMessages(plugin.id, { fromId: lastId, toId: lastId });
   // Number 1 is no change: the phone came before the first one, and those that followed may have expired.
@@ -35,8 +35,8 @@ export function* isRequired(plugin: SyncDO, { lastId, ts }: ResyncRequired): Wai
 }
 
 /** The rows behind a document, by their keys. */
-export function* nextPage(plugin: SyncDO, { dna }: ResyncClass): Waiting<DataMap<any>> {
-  admit(plugin);
+export function* loadNextPage(plugin: SyncDO, { dna }: ResyncClass): Waiting<DataMap<any>> {
+  checkService(plugin);
   const { app, docToSync } = plugin;
   const { className, pks } = Document.parseDNA(dna);
   if (!docToSync.includes(className)) throw new Error(`${className} is not kept on phones`);
@@ -53,14 +53,14 @@ export function* nextPage(plugin: SyncDO, { dna }: ResyncClass): Waiting<DataMap
     page.partial = page.partial === true;
     page.rowTemplate ??= example;
   } else {
-    yield* load(plugin, page, example, pks.length ? last : undefined);
+    yield* loadRows(plugin, page, example, pks.length ? last : undefined);
     page.partial = true;
   }
-  yield* hide(plugin, page);
+  yield* hideSecrets(plugin, page);
   return asRows(page);
 }
 
-function* load(
+function* loadRows(
   { sync }: SyncDO,
   page: Collection<any>,
   example: Document,
@@ -84,7 +84,7 @@ function* load(
 }
 
 /** Values that the phone's member may not see are left out of every answer. */
-function* hide({ app }: SyncDO, page: Collection<any>): Waiting<void> {
+function* hideSecrets({ app }: SyncDO, page: Collection<any>): Waiting<void> {
   const replacer = yield* phoneGate.hiding(app);
   if (!replacer) return;
   for (const doc of page.getLoopCollection() as Document[]) {

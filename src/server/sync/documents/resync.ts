@@ -53,7 +53,7 @@ export class Resync {
   }
 
   /** True when a run was made, false when there is one already. */
-  *all(): Waiting<boolean> {
+  *fetchAll(): Waiting<boolean> {
     const plugin = this.#plugin;
     const { app, sync, perfLog } = plugin;
     if (this.running) {
@@ -71,7 +71,7 @@ export class Resync {
       yield* raise(plugin, 'onSync', { status: 'started', full: true });
       // A run that goes on keeps the id of its beginning: rows that came then may have changed since.
       if (!resumed) this.lastSync = { id: yield* plugin.getLastId() };
-      for (const next of this.#remaining()) yield* this.#class(next);
+      for (const next of this.#remaining()) yield* this.#fetchClass(next);
       plugin.log(`${what} completed`);
       yield* raise(plugin, 'onSync', { status: 'completed', full: true });
       yield* sync.setSynchronized(plugin.id, this.lastSync!.id);
@@ -112,12 +112,12 @@ export class Resync {
   }
 
   /** One class alone, from its beginning or behind a document. */
-  *one(from: string): Waiting<void> {
+  *fetchOne(from: string): Waiting<void> {
     const plugin = this.#plugin;
     if (this.running) throw new Error('A full synchronization is in progress');
     this.running = 'one';
     try {
-      yield* this.#class(from);
+      yield* this.#fetchClass(from);
     } finally {
       this.#end();
     }
@@ -126,7 +126,7 @@ export class Resync {
       yield* plugin.requestStoredMessages();
   }
 
-  *#class(from: string): Waiting<void> {
+  *#fetchClass(from: string): Waiting<void> {
     const plugin = this.#plugin;
     const { perfLog } = plugin;
     const isNew = !isDNA(from);
@@ -143,7 +143,7 @@ export class Resync {
         const last: Document = yield* Document.loadByDNA(plugin.app, dna, { skipLoad: true });
         const page = (yield* plugin.sendCommand({ id: 'resyncClass', dna })) as DataMap<any>;
         plugin.log(`${what}: ${page.length} documents to save`);
-        dna = yield* this.#takePage(last, page, className, step);
+        dna = yield* this.#storePage(last, page, className, step);
         step += page.length;
         if (dna) plugin.log(`${what} next ${plugin.sync.maxMessages} documents`);
       }
@@ -156,7 +156,7 @@ export class Resync {
   }
 
   /** Gives the document behind which the next page begins; nothing when the class is complete. */
-  *#takePage(
+  *#storePage(
     last: Document,
     page: DataMap<any>,
     className: string,

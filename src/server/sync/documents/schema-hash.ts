@@ -1,9 +1,11 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
+import type { SyncConnectOutcome } from '../../../shared/wire/sync-envelope.ts';
 import { getClassByName } from '../../core/namespace.ts';
 import type { Session } from '../../core/session/session.ts';
 import { Crypt } from '../../crypt/crypt.ts';
 import type { Database } from '../../database/database.ts';
 import type { DocumentClass } from '../../documents/types.ts';
+import type { SyncDO } from './sync-do.ts';
 
 /** The tables of the classes that phones keep, as one number: a phone and a cloud with different ones can't exchange rows. */
 
@@ -20,6 +22,17 @@ const by =
     return 0;
   };
 const byName = by<{ name?: string }>(({ name }) => name);
+
+/** A phone with other tables may not connect. */
+export function* refuseOtherTables(plugin: SyncDO, outcome: SyncConnectOutcome): Waiting<void> {
+  const client = plugin.sync.connectOptions['DOHash'];
+  const server = client && (yield* plugin.getDataStoreHash());
+  if (server === client) return;
+  const hashes = `server: ${String(server)}, client: ${String(client)}`;
+  outcome.cancel = true;
+  outcome.cancelReason = `Client's dataStore differs from that of the server (${hashes})`;
+  plugin.app.dttobj.addWarning('', `SyncDO: ${outcome.cancelReason}`);
+}
 
 export function* dataStoreHash(app: Session, classes: readonly string[]): Waiting<string> {
   const entries = [];

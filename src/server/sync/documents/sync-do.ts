@@ -1,4 +1,4 @@
-import { run, wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
+import { wait, type Resumer, type Waiting } from '../../../shared/coroutine.ts';
 import { valueList } from '../../../shared/value-list.ts';
 import { raise } from '../../../shared/waiting-methods.ts';
 import {
@@ -21,20 +21,22 @@ import type { Document } from '../../documents/document.ts';
 import type { ChangeRecorder, NotifyOptions } from '../../documents/gateway.ts';
 import type { CallOptions, DocumentClass, LoadOptions, SaveOptions } from '../../documents/types.ts';
 import { patientRetry, type Retry } from '../alarm.ts';
-import type { Sync } from '../sync.ts';
 import { SyncCmd, type CommandResponse } from '../sync-cmd.ts';
 import { SyncPlugin, type MessagesLoading } from '../sync-plugin.ts';
+import type { Sync } from '../sync.ts';
+import * as catchUp from './catch-up.ts';
 import * as failures from './failures.ts';
 import type { SyncFailure } from './failures.ts';
 import { Inbox } from './inbox.ts';
 import { DocumentPerformanceLog } from './performance.ts';
+import { newRecorder, recordChange, StoredChanges } from './record.ts';
 import * as client from './remote-client.ts';
 import * as server from './remote-server.ts';
-import { readProgress, Resync, type Progress } from './resync.ts';
 import * as resyncServer from './resync-server.ts';
-import { dataStoreHash } from './schema-hash.ts';
-import { notify, Updates } from './updates.ts';
-import { Changes, contentOf, hideFromPhone, newRecorder, record, topicsOf } from './variations.ts';
+import { Resync } from './resync.ts';
+import { dataStoreHash, refuseOtherTables } from './schema-hash.ts';
+import { notifySessions, Updates } from './updates.ts';
+import { contentOf, hideFromPhone, topicsOf } from './variations.ts';
 
 export interface SyncProgress {
   status: 'started' | 'completed' | 'error';
@@ -75,7 +77,7 @@ export class SyncDO extends SyncPlugin {
   declare readonly retry: Retry;
   declare readonly inbox: Inbox;
   declare readonly recorder: ChangeRecorder;
-  declare readonly changes: Changes;
+  declare readonly storedChanges: StoredChanges;
   declare readonly updates: Updates;
   declare readonly resync: Resync;
 
@@ -95,7 +97,7 @@ export class SyncDO extends SyncPlugin {
       retry: patientRetry(),
       inbox: new Inbox(this),
       recorder: newRecorder(this),
-      changes: new Changes(this),
+      storedChanges: new StoredChanges(this),
       updates: new Updates(this),
       resync: new Resync(this),
     });
@@ -164,7 +166,7 @@ export class SyncDO extends SyncPlugin {
     this.perfLog = new DocumentPerformanceLog(this);
     this.inbox.reopen();
     this.retry.reset();
-    if (sync.isServer) yield* this.compareTables(outcome);
+    if (sync.isServer) yield* refuseOtherTables(this, outcome);
     outcome['skip'] = false;
     yield* super.fireOnConnect(outcome);
     if (sync.isServer) {
@@ -177,50 +179,12 @@ export class SyncDO extends SyncPlugin {
     if (outcome['skip'] || !this.dataStore) this.log('synchronization skipped');
     else if (outcome.success) this.startSynchronization();
   }
-  private *compareTables(outcome: SyncConnectOutcome): Waiting<void> {
-    const client = this.sync.connectOptions['DOHash'];
-    const server = client && (yield* this.getDataStoreHash());
-    if (server === client) return;
-    const hashes = `server: ${String(server)}, client: ${String(client)}`;
-    outcome.cancel = true;
-    outcome.cancelReason = `Client's dataStore differs from that of the server (${hashes})`;
-    this.app.dttobj.addWarning('', `SyncDO: ${outcome.cancelReason}`);
-  }
   *getDataStoreHash(): Waiting<string> {
     return yield* dataStoreHash(this.app, this.docToSync);
   }
   /** On the phone: sends its changes, gets whole classes if that is needed, and asks for the changes of the others. */
   *startSynchronization(): Waiting<void> {
-    const { starting } = this;
-    this.startAgain = true;
-    if (starting.running) return; // on an older link: it begins anew when that has failed
-    yield* starting.run(this.synchronize());
-  }
-  private *synchronize(): Waiting<void> {
-    while (this.startAgain) {
-      this.startAgain = false;
-      if (this.resync.running) {
-        this.log('full synchronization already in progress');
-        this.resync.atEnd = () => this.startSynchronization();
-        return;
-      }
-      this.log('start synchronization');
-      try {
-        yield* this.sendStoredMessages();
-        const isCurrent = !(yield* this.resyncRequired()) || (yield* this.resyncAllClasses());
-        if (isCurrent) yield* this.requestStoredMessages();
-        else this.startAgain = true; // the app has begun a run of its own meanwhile
-      } catch (error) {
-        this.fireOnError({ error });
-        this.tryLater(error);
-      }
-    }
-  }
-  private tryLater(error: unknown): void {
-    if ((error as Error).message === resyncServer.disabled) return; // it holds for the whole connection
-    this.retry.plan(() => {
-      if (this.sync.connectionStatus === 'connected') this.startSynchronization();
-    });
+    yield* catchUp.catchUpWithCloud(this);
   }
 
   // ---- Whole classes ----
@@ -229,26 +193,11 @@ export class SyncDO extends SyncPlugin {
     return this.resync.running === 'all';
   }
   *resyncRequired(): Waiting<boolean> {
-    this.log('check if a full synchronization is required');
-    const { id: body, ts } = yield* this.sync.getLastSynchronization(this.id);
-    const progress = readProgress(body);
-    const { id: lastId, dna } = progress;
-    const because = (reason: string, from: Progress): boolean => {
-      this.log(reason);
-      this.resync.lastSync = from;
-      return true;
-    };
-    if (lastId === undefined)
-      return because('full synchronization is required because never synchronized', progress);
-    if (yield* this.sendCommand({ id: 'resyncRequired', lastId, ts }))
-      return because('full synchronization is required because last variation not found server-side', {});
-    if (dna !== undefined) return because('full synchronization was interruped', progress);
-    this.log('full synchronization is not required');
-    return false;
+    return yield* catchUp.needsResync(this);
   }
   /** Gets all classes anew. False when that goes on already. */
   *resyncAllClasses(): Waiting<boolean> {
-    return yield* this.resync.all();
+    return yield* this.resync.fetchAll();
   }
   /** Keeps how far the classes have come, in the place of the last change. */
   *storePartialSync(): Waiting<void> {
@@ -257,14 +206,14 @@ export class SyncDO extends SyncPlugin {
   }
   /** Gets one class anew, or what follows a document of it. */
   *resyncClass(classOrDna: string): Waiting<void> {
-    yield* this.resync.one(classOrDna);
+    yield* this.resync.fetchOne(classOrDna);
   }
 
   // ---- Changes ----
 
   /** Has a saved document's change recorded; false when there is none to record. */
   *addVariation(doc: Document): Waiting<boolean> {
-    return yield* record(this, doc);
+    return yield* recordChange(this, doc);
   }
   getContent(doc: Document): Row {
     return contentOf(doc);
@@ -284,48 +233,25 @@ export class SyncDO extends SyncPlugin {
     return true;
   }
   *processVariation(message: SyncMessage): Waiting<void> {
-    yield* this.inbox.take(message);
+    yield* this.inbox.takeChange(message);
   }
   override *settled(): Waiting<boolean> {
-    yield* this.inbox.take();
+    yield* this.inbox.settled();
     return !this.resync.running; // which keeps its own mark
   }
   override *sendStoredMessages(): Waiting<boolean> {
-    if (this.sync.serviceDisabled) throw new Error(resyncServer.disabled);
+    if (this.sync.serviceDisabled) throw new Error(resyncServer.serviceDisabled);
     this.perfLog.diffLoadingStartID();
     return yield* super.sendStoredMessages();
   }
   override *requestStoredMessages(): Waiting<void> {
-    try {
-      this.requestingStoredMessages = yield* this.getLastId();
-    } catch (error) {
-      this.perfLog.diffLoadingEnd(error);
-      this.tryLater(error);
-      yield* raise(this, 'onSync', { status: 'error', full: false, error });
-      return;
-    }
-    try {
-      yield* raise(this, 'onSync', { status: 'started', full: false });
-    } catch (error) {
-      this.fireOnError({ error });
-    }
-    yield* super.requestStoredMessages();
+    if (yield* catchUp.prepareRequest(this)) yield* super.requestStoredMessages();
   }
   override onConfirmed(message: SyncMessage): void {
     this.confirmed.set(message.uid!, message);
   }
   override onSynchronized(id: unknown): void {
-    this.confirmed.clear();
-    this.inbox.caughtUp();
-    const { requestingStoredMessages: wanted } = this;
-    if (wanted === undefined || typeof id !== 'number' || id < wanted) return;
-    this.requestingStoredMessages = undefined;
-    this.isSynchronized = true;
-    this.retry.reset();
-    this.perfLog.diffLoadingEnd();
-    run(raise(this, 'onSync', { status: 'completed', full: false }), (_, error) => {
-      if (error) this.fireOnError({ error });
-    });
+    catchUp.noteMark(this, id);
   }
   /** The number of the cloud's last change. */
   *getLastId(): Waiting<number> {
@@ -363,17 +289,17 @@ export class SyncDO extends SyncPlugin {
     } else if (message.type !== 'error' && sync.isServer) sync.sendMessageToProxy(message);
   }
   notifyDocUpdate(doc: Document, options: NotifyOptions = {}): void {
-    notify(this, doc, options);
+    notifySessions(this, doc, options);
   }
   handleDocUpdate(message: SyncMessage): void {
-    this.updates.take(message);
+    this.updates.showDocument(message);
   }
   fireOnError(failure: SyncFailure): void {
-    failures.report(this, failure);
+    failures.reportFailure(this, failure);
   }
   /** On the phone: the cloud reports a failure. */
   handleProxyError(message: SyncMessage): void {
-    failures.hear(this, message);
+    failures.takeReport(this, message);
   }
   /** A line for those who want to know everything. */
   detail(text: string): void {
@@ -393,38 +319,38 @@ export class SyncDO extends SyncPlugin {
   }
   /** A command that nobody here knows stays without an answer. */
   *onCommand(command: unknown, response: CommandResponse): Waiting<unknown> {
-    return yield* server.handle(this, command, response) ?? wait(() => {});
+    return yield* server.answerCommand(this, command, response) ?? wait(() => {});
   }
   *handleRemoteLoad(command: RemoteLoad, response: CommandResponse): Waiting<unknown> {
-    return yield* server.hidden(this.app, response, server.load(this, command));
+    return yield* server.hideSecrets(this.app, response, server.runLoad(this, command));
   }
   *handleRemoteSave(command: RemoteSave, _response: CommandResponse): Waiting<unknown> {
-    return yield* server.save(this, command);
+    return yield* server.runSave(this, command);
   }
   *handleRemoteCall(command: RemoteCall, response: CommandResponse): Waiting<unknown> {
-    return yield* server.hidden(this.app, response, server.call(this, command));
+    return yield* server.hideSecrets(this.app, response, server.runCall(this, command));
   }
   *handleResyncRequired(command: ResyncRequired, _response: CommandResponse): Waiting<boolean> {
-    return yield* resyncServer.isRequired(this, command);
+    return yield* resyncServer.isResyncRequired(this, command);
   }
   *handleResyncClass(command: ResyncClass, _response: CommandResponse): Waiting<DataMap<any>> {
-    return yield* resyncServer.nextPage(this, command);
+    return yield* resyncServer.loadNextPage(this, command);
   }
   *handleLastId(_command: LastId, _response: CommandResponse): Waiting<number> {
     return yield* this.getLastId();
   }
   /** Asks the app before anything is done; fails when it refuses. With `skip` it has answered itself. */
   *fireOnRemoteCall(target: unknown, method: string, args: unknown[]): Waiting<server.RemoteCallOptions> {
-    return yield* server.decide(this, target, method, args);
+    return yield* server.raiseOnRemoteCall(this, target, method, args);
   }
 
   // ---- Documents that live on the cloud ----
 
   *remoteLoad(coll: Collection<any>, options: LoadOptions): Waiting<Collection<any>> {
-    return yield* failures.reported(this, client.load(this, coll, options));
+    return yield* failures.reportFailures(this, client.sendLoad(this, coll, options));
   }
   *remoteSave(doc: Document, options: SaveOptions): Waiting<boolean> {
-    return yield* failures.reported(this, client.save(this, doc, options));
+    return yield* failures.reportFailures(this, client.sendSave(this, doc, options));
   }
   *remoteCall(
     target: Document | DocumentClass,
@@ -432,7 +358,7 @@ export class SyncDO extends SyncPlugin {
     args: readonly unknown[],
     options: CallOptions,
   ): Waiting<unknown> {
-    return yield* failures.reported(this, client.call(this, target, method, args, options));
+    return yield* failures.reportFailures(this, client.sendCall(this, target, method, args, options));
   }
   disallowedRemoteCall(target: unknown): string | undefined {
     return server.refusalOf(target);

@@ -11,7 +11,7 @@ import type { SyncDO } from './sync-do.ts';
 
 const form = { ...withState, childLevel: 0 };
 
-export function notify(plugin: SyncDO, doc: Document, options: NotifyOptions): void {
+export function notifySessions(plugin: SyncDO, doc: Document, options: NotifyOptions): void {
   const message: SyncMessage = {
     type: 'docUpdate',
     class: plugin.id,
@@ -35,7 +35,7 @@ export class Updates {
     this.#plugin = plugin;
   }
 
-  take(message: SyncMessage): void {
+  showDocument(message: SyncMessage): void {
     const plugin = this.#plugin;
     const { app, sync, docUpdateCacheTimeout: longest, docUpdateCacheSize: most } = plugin;
     const doc = Document.fromJSON(app, message['doc'], form);

@@ -14,7 +14,7 @@ const unlimited = 9_999_999;
 /** How long the link stays when the app is in the background. A phone that sleeps has no use for it. */
 const backgroundTime = { inShell: 20_000, elsewhere: 300_000 };
 
-/** The phone's end of the link: its socket and its timers. What they do is decided in `connection.ts`. */
+/** The phone's end of the link: its socket and its timers. What they do is decided in `link-steps.ts`. */
 export class PhoneEnd {
   readonly #sync: Sync;
   #socket: LinkSocket | undefined;

@@ -3,8 +3,7 @@ import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import type { Database } from '../../database/database.ts';
 import type { Row } from '../../database/model/query.ts';
 import { Document } from '../../documents/document.ts';
-import { loadMessages } from '../message-store.ts';
-import { openStore } from '../message-store.ts';
+import { loadMessages, openStore } from '../message-store.ts';
 import { phoneGate } from '../phone-gate.ts';
 import { topicsMatches } from '../topics.ts';
 import type { Entry } from './inbox.ts';
@@ -75,8 +74,8 @@ export class Batch {
     try {
       variation = readVariation(message.body);
       plugin.log(`process variation of document ${variation.dna}`, message);
-      const doc = yield* this.#open(variation.dna);
-      if (!(yield* this.#apply(doc, message, variation))) failed = { doc };
+      const doc = yield* this.#openDocument(variation.dna);
+      if (!(yield* this.#applyChange(doc, message, variation))) failed = { doc };
       else if (sync.isServer) yield* leaveTrace(plugin, doc, message);
     } catch (error) {
       if (!variation || error instanceof Refusal) failed = { error };
@@ -87,7 +86,7 @@ export class Batch {
     if (passingFailure) throw passingFailure;
     if (!this.#isLast) throw new Error('A change was refused');
     plugin.perfLog.variation(failed.doc ?? failed.error);
-    const correction = sync.isServer && variation ? yield* this.#correction(message, variation) : undefined;
+    const correction = sync.isServer && variation ? yield* this.#currentState(message, variation) : undefined;
     this.#told.push(() => {
       plugin.fireOnError(failed);
       if (correction) sync.sendToProxy('msg', correction);
@@ -95,7 +94,7 @@ export class Batch {
   }
 
   /** The document as it is here, or a new one with its key. */
-  *#open(dna: string): Generator<unknown, Document, any> {
+  *#openDocument(dna: string): Generator<unknown, Document, any> {
     const { app } = this.#plugin;
     let doc: Document;
     try {
@@ -148,14 +147,13 @@ export class Batch {
       .filter((change) => change?.dna === dna) as Variation[];
   }
 
-  *#apply(doc: Document, message: SyncMessage, { dna, stt, cnt = {} }: Variation): Waiting<boolean> {
+  *#applyChange(doc: Document, message: SyncMessage, { dna, stt, cnt = {} }: Variation): Waiting<boolean> {
     const since = yield* this.#changedSince(message, dna);
     const opposite = stt === 'D' ? 'I' : 'D';
     if (doc.loaded === (opposite === 'I') && since.some((change) => change.stt === opposite)) return true;
     if (stt !== 'D' && !Object.keys(cnt).length) return true; // nothing in it is for this phone
     const newer = new Set(doc.loaded ? since.flatMap(({ cnt: own }) => standing(doc, own)) : []);
     const plugin = this.#plugin;
-    const { app } = plugin;
     const isPhone = plugin.sync.isClientProxy();
     doc.syncVariation = message;
     if (stt === 'D') {
@@ -165,21 +163,7 @@ export class Batch {
       }
       doc.deleted = true;
     } else {
-      if (doc.loaded && stt === 'I')
-        plugin.log(`variation I of document ${dna} changed to U because document already exists`);
-      if (!doc.loaded) {
-        if (stt === 'U') plugin.log(`variation U of document ${dna} changed to I because document not found`);
-        doc.inserted = true;
-      }
-      for (const property of doc.schema.properties) {
-        const { name, synchronize } = property;
-        if (!synchronize || !Object.hasOwn(cnt, name) || newer.has(name)) continue;
-        doc.changePropDirect(name, readValue(property, cnt[name], app), true);
-        // What the cloud says holds, whatever the phone had.
-        const old = cnt[`${name}_old`];
-        if (!isPhone && doc.loaded && stt === 'U' && old !== undefined && property.isComparable())
-          doc.setOriginalValue(name, readValue(property, old, app));
-      }
+      this.#setValues(doc, { dna, stt, cnt }, newer);
       if (!doc.isModified(0)) return true;
       // A change holds only some values. What else the document has here is no news for the cloud.
       if (isPhone)
@@ -190,11 +174,31 @@ export class Batch {
     return yield* isPhone ? doc.save({ ...options, remote: false }) : phoneGate.save(doc, options);
   }
 
+  #setValues(doc: Document, { dna, stt, cnt = {} }: Variation, newer: ReadonlySet<string>): void {
+    const plugin = this.#plugin;
+    const { app } = plugin;
+    if (doc.loaded && stt === 'I')
+      plugin.log(`variation I of document ${dna} changed to U because document already exists`);
+    if (!doc.loaded) {
+      if (stt === 'U') plugin.log(`variation U of document ${dna} changed to I because document not found`);
+      doc.inserted = true;
+    }
+    for (const property of doc.schema.properties) {
+      const { name, synchronize } = property;
+      if (!synchronize || !Object.hasOwn(cnt, name) || newer.has(name)) continue;
+      doc.changePropDirect(name, readValue(property, cnt[name], app), true);
+      if (plugin.sync.isClientProxy()) continue; // what the cloud says holds, whatever the phone had
+      const old = cnt[`${name}_old`];
+      if (doc.loaded && stt === 'U' && old !== undefined && property.isComparable())
+        doc.setOriginalValue(name, readValue(property, old, app));
+    }
+  }
+
   /** The phone has saved what does not hold here: it gets the document as it is, if it may have it. */
-  *#correction({ uid }: SyncMessage, { dna }: Variation): Generator<unknown, SyncMessage | undefined, any> {
+  *#currentState({ uid }: SyncMessage, { dna }: Variation): Generator<unknown, SyncMessage | undefined, any> {
     const { sync, id } = this.#plugin;
     try {
-      const doc = yield* this.#open(dna);
+      const doc = yield* this.#openDocument(dna);
       if (!doc.loaded) return { class: id, uid, body: { dna, stt: 'D' } satisfies Variation };
       const topics = yield* topicsOf(doc, '*');
       const message: SyncMessage = { class: id, uid, topics, body: { dna, stt: 'I', cnt: valuesOf(doc) } };

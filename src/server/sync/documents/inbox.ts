@@ -69,11 +69,11 @@ export class Inbox {
   }
 
   #stopTaking(failure: unknown): void {
+    const because = `Received changes were not stored: ${String(failure)}`;
+    log('WARN', because, 'SyncDO');
     this.#outage = failure;
     for (const { done } of this.#entries.splice(0)) done(null, failure);
     const { sync } = this.#plugin;
-    const because = `Received changes were not stored: ${String(failure)}`;
-    log('WARN', because, 'SyncDO');
     if (sync.isClientProxy()) this.#linkRetry.plan(() => sync.phone.move({ type: 'closed', because }));
   }
 

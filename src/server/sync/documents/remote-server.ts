@@ -95,7 +95,7 @@ export function answerCommand(
 }
 
 /** Lets out only what the phone's member may see. */
-export function* hideSecrets(
+export function* hideInAnswer(
   app: Session,
   response: CommandResponse,
   work: Waiting<unknown>,

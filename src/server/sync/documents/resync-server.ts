@@ -56,7 +56,7 @@ export function* loadNextPage(plugin: SyncDO, { dna }: ResyncClass): Waiting<Dat
     yield* loadRows(plugin, page, example, pks.length ? last : undefined);
     page.partial = true;
   }
-  yield* hideSecrets(plugin, page);
+  yield* hideInPage(plugin, page);
   return asRows(page);
 }
 
@@ -84,7 +84,7 @@ function* loadRows(
 }
 
 /** Values that the phone's member may not see are left out of every answer. */
-function* hideSecrets({ app }: SyncDO, page: Collection<any>): Waiting<void> {
+function* hideInPage({ app }: SyncDO, page: Collection<any>): Waiting<void> {
   const replacer = yield* phoneGate.hiding(app);
   if (!replacer) return;
   for (const doc of page.getLoopCollection() as Document[]) {

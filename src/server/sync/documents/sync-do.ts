@@ -36,7 +36,7 @@ import * as resyncServer from './resync-server.ts';
 import { Resync } from './resync.ts';
 import { dataStoreHash, refuseOtherTables } from './schema-hash.ts';
 import { notifySessions, Updates } from './updates.ts';
-import { contentOf, hideFromPhone, topicsOf } from './variations.ts';
+import { contentOf, hideInChange, topicsOf } from './variations.ts';
 
 export interface SyncProgress {
   status: 'started' | 'completed' | 'error';
@@ -268,7 +268,7 @@ export class SyncDO extends SyncPlugin {
     yield* super.fireOnMessageFiltering(message, options);
     if (!this.sync.isServer || message.type) return;
     yield* raise(this, 'onVariationFiltering', message, options);
-    if (options.match) yield* hideFromPhone(this.app, message);
+    if (options.match) yield* hideInChange(this.app, message);
   }
 
   // ---- Messages ----
@@ -322,13 +322,13 @@ export class SyncDO extends SyncPlugin {
     return yield* server.answerCommand(this, command, response) ?? wait(() => {});
   }
   *handleRemoteLoad(command: RemoteLoad, response: CommandResponse): Waiting<unknown> {
-    return yield* server.hideSecrets(this.app, response, server.runLoad(this, command));
+    return yield* server.hideInAnswer(this.app, response, server.runLoad(this, command));
   }
   *handleRemoteSave(command: RemoteSave, _response: CommandResponse): Waiting<unknown> {
     return yield* server.runSave(this, command);
   }
   *handleRemoteCall(command: RemoteCall, response: CommandResponse): Waiting<unknown> {
-    return yield* server.hideSecrets(this.app, response, server.runCall(this, command));
+    return yield* server.hideInAnswer(this.app, response, server.runCall(this, command));
   }
   *handleResyncRequired(command: ResyncRequired, _response: CommandResponse): Waiting<boolean> {
     return yield* resyncServer.isResyncRequired(this, command);

@@ -75,7 +75,7 @@ export function* topicsOf(doc: Document, topics: unknown): Waiting<unknown> {
 }
 
 /** Leaves out of a change what the phone's member may not see. */
-export function* hideFromPhone(app: Session, message: SyncMessage): Waiting<void> {
+export function* hideInChange(app: Session, message: SyncMessage): Waiting<void> {
   const replacer = yield* phoneGate.hiding(app);
   const { dna, cnt } = message.body as Variation;
   if (!replacer || !cnt) return;

@@ -24,7 +24,7 @@ import { patientRetry, type Retry } from '../alarm.ts';
 import { SyncCmd, type CommandResponse } from '../sync-cmd.ts';
 import { SyncPlugin, type MessagesLoading } from '../sync-plugin.ts';
 import type { Sync } from '../sync.ts';
-import * as catchUp from './catch-up.ts';
+import { exchangeChanges, needsResync, noteMark, prepareRequest } from './exchange.ts';
 import * as failures from './failures.ts';
 import type { SyncFailure } from './failures.ts';
 import { Inbox } from './inbox.ts';
@@ -184,7 +184,7 @@ export class SyncDO extends SyncPlugin {
   }
   /** On the phone: sends its changes, gets whole classes if that is needed, and asks for the changes of the others. */
   *startSynchronization(): Waiting<void> {
-    yield* catchUp.catchUpWithCloud(this);
+    yield* exchangeChanges(this);
   }
 
   // ---- Whole classes ----
@@ -193,7 +193,7 @@ export class SyncDO extends SyncPlugin {
     return this.resync.running === 'all';
   }
   *resyncRequired(): Waiting<boolean> {
-    return yield* catchUp.needsResync(this);
+    return yield* needsResync(this);
   }
   /** Gets all classes anew. False when that goes on already. */
   *resyncAllClasses(): Waiting<boolean> {
@@ -245,13 +245,13 @@ export class SyncDO extends SyncPlugin {
     return yield* super.sendStoredMessages();
   }
   override *requestStoredMessages(): Waiting<void> {
-    if (yield* catchUp.prepareRequest(this)) yield* super.requestStoredMessages();
+    if (yield* prepareRequest(this)) yield* super.requestStoredMessages();
   }
   override onConfirmed(message: SyncMessage): void {
     this.confirmed.set(message.uid!, message);
   }
   override onSynchronized(id: unknown): void {
-    catchUp.noteMark(this, id);
+    noteMark(this, id);
   }
   /** The number of the cloud's last change. */
   *getLastId(): Waiting<number> {

@@ -8,14 +8,14 @@ import type { SyncDO } from './sync-do.ts';
  * How a phone's documents come into step when the link stands: it sends its own changes, gets whole classes if single changes
  * can't bring it up to date, and asks for the changes of the others.
  */
-export function* catchUpWithCloud(plugin: SyncDO): Waiting<void> {
+export function* exchangeChanges(plugin: SyncDO): Waiting<void> {
   const { starting } = plugin;
   plugin.startAgain = true;
   if (starting.running) return; // on an older link: it begins anew when that has failed
-  yield* starting.run(exchangeChanges(plugin));
+  yield* starting.run(runExchanges(plugin));
 }
 
-function* exchangeChanges(plugin: SyncDO): Waiting<void> {
+function* runExchanges(plugin: SyncDO): Waiting<void> {
   while (plugin.startAgain) {
     plugin.startAgain = false;
     if (plugin.resync.running) {

@@ -29,7 +29,7 @@ export class Arrivals {
     this.#sync = sync;
   }
 
-  receive(given: SyncMessage): void {
+  receiveMessage(given: SyncMessage): void {
     const sync = this.#sync;
     const message = { ...given, fromProxy: true };
     // The phone would send for ever what is never confirmed.
@@ -40,7 +40,7 @@ export class Arrivals {
       this.#unread.push(message);
       if (this.#unread.length === 1)
         run(this.#readAll(), (_, error) => {
-          if (error) this.#refuse(this.#unread[0]!, error);
+          if (error) this.#endSession(this.#unread[0]!, error);
         });
       return;
     }
@@ -79,7 +79,7 @@ export class Arrivals {
     run(work.run(this.#deliver(message)), (isTaken, error) => {
       inWork.delete(uid);
       if (isTaken) this.#confirm(message);
-      else if (error) this.#refuse(message, error);
+      else if (error) this.#endSession(message, error);
     });
   }
 
@@ -94,7 +94,7 @@ export class Arrivals {
   }
 
   /** The phone keeps the message, comes back, and sends it again before those behind it. */
-  #refuse({ class: handler = '' }: SyncMessage, error: unknown): void {
+  #endSession({ class: handler = '' }: SyncMessage, error: unknown): void {
     const sync = this.#sync;
     log('WARN', `A message of a phone was not taken: ${String(error)}`, 'Sync.onProxyMessage', { handler });
     if (sync.getHandlerDataStore(handler)) sync.app.terminate({ force: true });

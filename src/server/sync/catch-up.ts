@@ -58,7 +58,7 @@ export function* exchangeAppMessages(sync: Sync): Waiting<void> {
 /** The cloud has a message of this phone. */
 export function* forgetConfirmed(sync: Sync, uid: string): Waiting<void> {
   for (const [handler, outbox] of sync.outboxes) {
-    const message = outbox.confirm(uid);
+    const message = outbox.takeConfirmed(uid);
     if (!message) continue;
     const plugin = sync.pluginOf(message);
     plugin?.onConfirmed(message);

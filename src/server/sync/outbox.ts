@@ -134,8 +134,8 @@ export class Outbox {
     this.#sync.perfLog.diffMessage(this.#handler, 'Sent');
   }
 
-  /** The cloud has the message. Gives nothing when it is none of these. */
-  confirm(uid: string): SyncMessage | undefined {
+  /** Gives the message that the cloud has confirmed, if it is one of these. */
+  takeConfirmed(uid: string): SyncMessage | undefined {
     const message = this.unconfirmed.get(uid);
     this.unconfirmed.delete(uid);
     if (message) this.#whenConfirmed?.();

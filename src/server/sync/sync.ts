@@ -281,7 +281,7 @@ export class Sync implements Link {
     handshake.handleDisconnect(this);
   }
   handleProxyMessage({ sid, cnt }: ReadEnvelope<'msg'>): void {
-    this.arrivals.receive({ ...cnt.params, ...(sid?.febe && { febe: true }) });
+    this.arrivals.receiveMessage({ ...cnt.params, ...(sid?.febe && { febe: true }) });
   }
   handleProxyMessageAcknowledgement({ cnt }: ReadEnvelope<'ack'>): void {
     catchUp.runInBackground('', catchUp.forgetConfirmed(this, cnt.params));

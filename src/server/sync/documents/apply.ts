@@ -10,10 +10,10 @@ import type { Entry } from './inbox.ts';
 import { leaveTrace } from './record.ts';
 import type { SyncDO } from './sync-do.ts';
 import {
-  contentOf,
   isSynchronized,
   readValue,
   readVariation,
+  replacedOf,
   topicsOf,
   valuesOf,
   type Variation,
@@ -214,7 +214,7 @@ export class Batch {
 
 /** Which of the values the document still has. */
 function standing(doc: Document, values: Row = {}): string[] {
-  const replaced = contentOf(doc, values);
+  const replaced = replacedOf(doc, values);
   return Object.keys(values).filter((name) => !Object.hasOwn(replaced, name));
 }
 

@@ -1,12 +1,11 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import { later } from '../../core/process/turns.ts';
-import type { Row } from '../../database/model/query.ts';
 import type { Document } from '../../documents/document.ts';
 import type { ChangeRecorder } from '../../documents/gateway.ts';
 import { initMessage, sendMessage } from '../messages.ts';
 import type { SyncDO } from './sync-do.ts';
-import { contentOf, isSynchronized, topicsOf, type Variation } from './variations.ts';
+import { contentOf, isSynchronized, replacedOf, topicsOf, type Variation } from './variations.ts';
 
 /** Each save of a document that phones keep stores a message with what it has changed, in its own transaction. */
 
@@ -46,9 +45,9 @@ export function* recordChange(plugin: SyncDO, doc: Document): Waiting<boolean> {
     plugin.detail(`variation not stored for document ${doc.getDNA()} because topics is undefined`);
     return false;
   }
-  const cnt = deleted
-    ? undefined
-    : { ...contentOf(doc), ...(isFromPhone ? takenBack(doc, received.body as Variation) : {}) };
+  // What the cloud's rules did not let stand of a phone's change, the phone has to hear.
+  const takenBack = isFromPhone ? replacedOf(doc, (received.body as Variation).cnt) : {};
+  const cnt = deleted ? undefined : { ...contentOf(doc), ...takenBack };
   if (cnt && !Object.keys(cnt).length) return false;
   const body: Variation = {
     dna: doc.getDNA(),
@@ -75,12 +74,6 @@ const originOf = ({ sender, uid, device }: SyncMessage): SyncMessage => ({
   device,
   fromProxy: true,
 });
-
-/** What a phone has sent and the cloud's rules did not let stand, as it is now: the phone has to hear of it. */
-function takenBack(doc: Document, { cnt = {} }: Variation): Row {
-  const different = Object.entries(contentOf(doc, cnt));
-  return Object.fromEntries(different.filter(([name]) => Object.hasOwn(cnt, name)));
-}
 
 /**
  * A phone's change that has altered nothing on the cloud is nobody's news, but it is recorded all the same: if its answer is lost,

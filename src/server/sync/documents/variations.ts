@@ -47,11 +47,11 @@ export const readValue = (property: DocumentProperty, value: unknown, app: Sessi
  * What has changed of a document; of a new one, everything.
  * @param before the values that count as known, instead of those that the document had
  */
-export function contentOf(doc: Document, before?: Row): Row {
+export function contentOf(doc: Document, before?: Row, properties = doc.schema.properties): Row {
   const { schema, app, inserted } = doc;
   const isWhole = inserted && !before;
   const content: Row = {};
-  for (const property of schema.properties) {
+  for (const property of properties) {
     if (!property.synchronize) continue;
     const { name } = property;
     const [present, original] = [doc.getProp(name) as unknown, doc.getOriginalValue(name) as unknown];
@@ -64,6 +64,14 @@ export function contentOf(doc: Document, before?: Row): Row {
   }
   return content;
 }
+
+/** Those of the values that the document no longer has, as they are now. */
+export const replacedOf = (doc: Document, values: Row = {}): Row =>
+  contentOf(
+    doc,
+    values,
+    doc.schema.properties.filter(({ name }) => Object.hasOwn(values, name)),
+  );
 
 /** All values that travel, changed or not. */
 export const valuesOf = (doc: Document): Row => contentOf(doc, {});

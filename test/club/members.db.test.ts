@@ -7,7 +7,7 @@ import { Mailer } from '../../src/server/services/mail/mailer.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout } from './people.ts';
 import { phoneOf } from './phone.ts';
-import { create, databaseOf, store, useClub } from './session.ts';
+import { create, store, useClub } from './session.ts';
 
 const club = useClub();
 

@@ -16,7 +16,7 @@ import type { Waiting } from '../../src/shared/coroutine.ts';
 import { startProcess } from '../setup/session.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout, onPoorLine, usePeople } from './people.ts';
-import { databaseOf, store, useClub } from './session.ts';
+import { store, useClub } from './session.ts';
 import { ClubUser } from './user.ts';
 
 /** Staff look after the catalogue and end the club's events; members read what has been. */

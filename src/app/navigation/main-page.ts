@@ -140,7 +140,6 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
   }
 
   private open(what: ScreenRef, { popup, autoclose }: NavOptions, options: unknown): View {
-    const { app } = this;
     const shown = popup
       ? { ...(options as ShowOptions), mode: 'popup', autoclose: autoclose !== false }
       : (options ?? {});

@@ -4,7 +4,7 @@ import type { ClubSession } from '../session.ts';
 import { style, theme } from '../style/theme.ts';
 import { defineValueLists } from '../values/define-lists.ts';
 import { watchLink } from './link.ts';
-import { transferred, type Transfer } from './photos.ts';
+import type { Transfer } from './photos.ts';
 
 interface Notification {
   message?: string;

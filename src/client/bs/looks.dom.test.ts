@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { elementOf, FakeServer, nodeOf } from '../../../test/setup/client.ts';
+import { FakeServer, nodeOf } from '../../../test/setup/client.ts';
 import './button.ts';
 import './dropdown.ts';
 import './form.ts';

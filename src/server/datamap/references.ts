@@ -4,7 +4,6 @@ import { Observer } from '../core/ui/observe/observer.ts';
 import type { JsonQuery, QueryToken, ValueToken } from '../database/model/query.ts';
 import type { AnyMap } from './datamap.ts';
 import { isDataMap, isRow } from './kinds.ts';
-import type { DataRow } from './row.ts';
 
 /**
  * Query tokens that stand for values of the running app: a field of the screen, the current row of another map, the key

@@ -2,7 +2,7 @@ import type { IonTabs as Properties } from '../../../shared/widgets/ion/tabs.ts'
 import type { TriggeredAnimation } from '../../../shared/wire/animation.ts';
 import type { Insertion } from '../../../shared/wire/element-config.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
-import { Client, publish } from '../../runtime/namespace.ts';
+import { publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';

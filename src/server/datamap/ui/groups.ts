@@ -1,4 +1,3 @@
-import { compareValues } from '../../core/locale/compare.ts';
 import { markKind } from '../../core/kind.ts';
 import { publish } from '../../core/namespace.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { describeClubTables, read, write } from '../../../../../test/database/club.ts';
 import { databaseSession } from '../../../../../test/database/session.ts';
 import { useDatabase } from '../../../../../test/setup/database.ts';

@@ -3,28 +3,32 @@
  * commands. They share it so that they run in the order in which they were asked for, on Node and in a page.
  */
 
+import { currentTrigger, setOff } from './trigger.ts';
+
 type Job = () => void;
 
 let jobs: Job[] = [];
 
 const ask: (run: Job) => void = askForTurn();
 
-/** Runs the job on the next turn, after those that were asked for before it. */
+/** Runs the job on the next turn, after those that were asked for before it. What has set it off stays known. */
 export function nextTurn(job: Job): void {
-  jobs.push(job);
+  const trigger = currentTrigger();
+  jobs.push(trigger ? () => setOff(trigger, job) : job);
   if (jobs.length === 1) ask(run);
 }
 
-/** Makes a function that runs the job on the next turn, once however often it is called before that. */
+/** Makes a function that runs the job on the next turn, once however often it is called before that, and by whomever. */
 export function oncePerTurn(job: Job): () => void {
   let asked = false;
+  const turn = (): void => {
+    asked = false;
+    job();
+  };
   return () => {
     if (asked) return;
     asked = true;
-    nextTurn(() => {
-      asked = false;
-      job();
-    });
+    setOff(undefined, () => nextTurn(turn));
   };
 }
 

@@ -34,8 +34,12 @@ export function after(ms: number, code: () => void): Timer {
   return { stop: () => host.clearTimeout(handle) };
 }
 
-/** Runs the code again and again, so many milliseconds apart; without an interval never. */
-export function every(ms: number, code: () => void): Timer {
+/**
+ * Runs the code again and again, so many milliseconds apart; without an interval never.
+ *
+ * @param holdsProcess without it, a process that has nothing else to do ends
+ */
+export function every(ms: number, code: () => void, holdsProcess = true): Timer {
   if (!(ms > 0)) return { stop() {} }; // hosts would run it a thousand times a second
   const handle = host.setInterval(
     () => {
@@ -44,5 +48,6 @@ export function every(ms: number, code: () => void): Timer {
     },
     Math.min(ms, longest),
   );
+  if (!holdsProcess) (handle as { unref?(): void }).unref?.(); // pages just end
   return { stop: () => host.clearInterval(handle) };
 }

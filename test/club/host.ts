@@ -25,6 +25,8 @@ export interface ClubHost {
   address: string;
   /** All that the host writes. */
   readonly folder: string;
+  /** What the host has printed. */
+  log: string;
   staff: Login;
   member: Login;
   browser: Browser;
@@ -49,7 +51,7 @@ const phone: BrowserContextOptions = {
 /** Starts the built host for the test file, with the small club in an embedded database, and a browser. */
 export function useClubHost(settings: Record<string, string> = {}): ClubHost {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'club-host-'));
-  const club = { folder } as ClubHost;
+  const club = { folder, log: '' } as ClubHost;
   let host: ChildProcess;
 
   const start = async (port: string): Promise<string> => {
@@ -60,6 +62,7 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
       let text = '';
       const read = (part: Buffer): void => {
         text += part.toString();
+        club.log += part.toString();
         if (text.includes('The app is ready')) done(text);
       };
       host.stdout!.on('data', read);

@@ -1,3 +1,6 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import pg from 'pg';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
@@ -219,6 +222,34 @@ describeInChromium('the club in a browser', () => {
       expect(await send(query)).toBe(400);
     }
     expect(await send(`CMD=photo&fn=${crypto.randomUUID()}.jpg`, [1, 2, 3])).toBe(415);
+  });
+
+  test('the line of a statement that fails leads to the code that has asked', async () => {
+    const page = await visit();
+    await logIn(page, club.member);
+    await press(page.locator('.bar-button-menutoggle:visible'));
+    const [password, process] = ['database-password', 'database/postmaster.pid'].map((file) =>
+      fs.readFileSync(path.join(club.folder, file), 'utf8').split('\n'),
+    );
+    const address = `postgresql://postgres:${password![0]}@127.0.0.1:${process![3]}/club-DBCorvalle`;
+    const database = new pg.Client(address);
+    await database.connect();
+    await database.query('alter table merchandising rename to gone');
+    await press(shown(page, 'Merchandising'));
+    const line = /WARN - Error while executing query: .+"merchandising" does not exist.+/;
+    await expect.poll(() => club.log).toMatch(line);
+    await database.query('alter table gone rename to merchandising');
+    await database.end();
+    const [, data] = /data: (.+)\)$/.exec(line.exec(club.log)![0])!;
+    expect(JSON.parse(data!)).toMatchObject({
+      screen: 'Main',
+      event: 'Merchandising.onClick',
+      sql: expect.stringContaining('Merchandising'),
+      callers: [
+        expect.stringMatching(/caricaMerchandising .+src\/app\/screens\/shop\/merchandising\.ts:\d+/),
+        expect.stringContaining('mostraPrenotabili'),
+      ],
+    });
   });
 
   test('a page that holds both sides opens the intro, too', async () => {

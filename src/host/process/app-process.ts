@@ -25,7 +25,8 @@ export class AppProcess {
     // A group of its own: Ctrl-C reaches the host alone, which then ends its processes in good order.
     this.#child = fork(script, [], {
       detached: true,
-      execArgv: ['--enable-source-maps', `--max-semi-space-size=${young.app}`],
+      // Of a stack that goes through several waits, ten lines tell little.
+      execArgv: ['--enable-source-maps', '--stack-trace-limit=50', `--max-semi-space-size=${young.app}`],
       env: { ...process.env, ...environment },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
     });

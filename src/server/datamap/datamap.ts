@@ -1,4 +1,4 @@
-import type { Resumer, Waiting } from '../../shared/coroutine.ts';
+import { askedHere, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { kindOf, markKind } from '../core/kind.ts';
 import { publish } from '../core/namespace.ts';
 import { strangersConnect } from '../core/process/state.ts';
@@ -285,7 +285,7 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   }
   /** Writes what has changed; false when it could not be written, and `onError` has heard why. */
   *save(options?: SaveOptions | Resumer<boolean>): Waiting<boolean> {
-    if (typeof options !== 'function') return yield* save(this, options ?? {});
+    if (typeof options !== 'function') return yield* askedHere(save(this, options ?? {}));
     this.withCallback('save', options);
     return true;
   }

@@ -1,6 +1,6 @@
 import { breathe, run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
-import { log } from '../core/process/log.ts';
+import { failureOf, log } from '../core/process/log.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { ChangeCallback } from '../core/ui/observe/interception.ts';
 import type { RemElem } from '../core/ui/rem-elem.ts';
@@ -269,8 +269,9 @@ export function refreshData(map: AnyMap): void {
   if (listBox === null) return; // the list of a row that shows nowhere
   if (!listBox || listBox.visible) {
     run(map.reload(), (_, error) => {
-      if (error)
-        log('WARN', `A data map did not load by itself: ${String(error)}`, map.name, { sid: map.app?.id });
+      if (!error) return;
+      const { message, stack } = failureOf(error);
+      log('WARN', `A data map did not load by itself: ${message}`, map.name, { sid: map.app?.id, stack });
     });
     return;
   }

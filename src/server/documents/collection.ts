@@ -1,4 +1,4 @@
-import type { Waiting } from '../../shared/coroutine.ts';
+import { askedHere, type Waiting } from '../../shared/coroutine.ts';
 import { kindOf, markKind } from '../core/kind.ts';
 import { publish } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
@@ -218,7 +218,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   /** Saves the changed documents one after another; the first that fails ends it. */
   override *save(options?: SaveOptions | ((...answer: any[]) => void)): Waiting<boolean> {
     if (typeof options === 'function') return yield* super.save(options);
-    return yield* saving.save(this, options ?? {});
+    return yield* askedHere(saving.save(this, options ?? {}));
   }
   *validate(options?: ValidationOptions): Waiting<boolean> {
     return yield* saving.validate(this, options ?? {});

@@ -1,4 +1,4 @@
-import type { Waiting } from '../../shared/coroutine.ts';
+import { askedHere, type Waiting } from '../../shared/coroutine.ts';
 import { kindOf, markKind } from '../core/kind.ts';
 import { classNameOf, getClassByName, publish } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
@@ -464,7 +464,7 @@ export class Document extends DataRow {
   }
   /** Saves the document and its children whole or not at all. When it answers false, their errors say why. */
   *save(options?: SaveOptions): Waiting<boolean> {
-    return yield* saving.save(this.document, options ?? {});
+    return yield* askedHere(saving.save(this.document, options ?? {}));
   }
   /** Runs once what the document is being saved with is safely stored; never if it is rolled back. */
   afterCommit(work: () => HookAnswer): void {

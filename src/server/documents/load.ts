@@ -1,3 +1,4 @@
+import { addCallers } from '../../shared/callers.ts';
 import { all, type Waiting } from '../../shared/coroutine.ts';
 import { failureText } from '../../shared/failure-text.ts';
 import { kindOf } from '../core/kind.ts';
@@ -223,9 +224,11 @@ export function* loadByKey<D extends Document>(
   const isTemplate = typeof key === 'object' && !Array.isArray(key) && !(key instanceof Date);
   const template = isTemplate ? (key as Row | null) : keyRecord(documentClass, [key].flat());
   const doc = new documentClass(app, template ?? undefined);
+  const place = new Error('Asked here');
   try {
     yield* doc.load(options);
   } catch (error) {
+    addCallers(error, place);
     app.dttobj.addWarning('', failureText(error));
   }
   return doc.loaded ? doc : null;

@@ -1,5 +1,5 @@
 import { all, type Waiting } from '../../shared/coroutine.ts';
-import { log } from '../core/process/log.ts';
+import { failureOf, log } from '../core/process/log.ts';
 import { heldCollections, processChange, rowsOf } from './changes.ts';
 import type { Document } from './document.ts';
 import { raise } from './hooks.ts';
@@ -145,6 +145,9 @@ function textOf({ app, schema }: Document, error: unknown): string {
   if (typeof error !== 'object' || error === null || !('message' in error)) return String(error ?? '');
   const text = String(error.message);
   if (!schema.failedText || error instanceof Refusal) return text;
-  log('WARN', `${schema.className} was not saved: ${text}`, 'Document.save', { sid: app?.id });
+  log('WARN', `${schema.className} was not saved: ${text}`, 'Document.save', {
+    sid: app?.id,
+    stack: failureOf(error).stack,
+  });
   return schema.failedText;
 }

@@ -1,10 +1,15 @@
+import { callersOf } from '../../../shared/callers.ts';
 import { brief } from '../../../shared/ids.ts';
+import { currentTrigger } from '../../../shared/trigger.ts';
 import { isOffline } from '../host.ts';
 import { state, strangersConnect, type LogLevel } from './state.ts';
 
-/** Writes one line to the logger, or without one to the console. The caller's data stays as it is. */
+/**
+ * Writes one line to the logger, or without one to the console, with what has set off the work that writes it. The caller's
+ * data stays as it is.
+ */
 export function log(level: LogLevel, message: string, sender?: string, data?: unknown): void {
-  const copy = { ...plain(data), app: state.name };
+  const copy = { ...plain(currentTrigger()?.about), ...plain(data), app: state.name };
   if (state.logger) {
     state.logger.log(level, message, sender, { ...copy, user: state.username });
     return;
@@ -37,9 +42,10 @@ export interface Failure {
   sid?: string | undefined;
 }
 
-/** An error as its message and stack, whatever was thrown. */
+/** An error as its message and stack, with all who have waited, whatever was thrown. */
 export function failureOf(thrown: unknown): Failure {
   if (typeof thrown !== 'object' || thrown === null) return { message: String(thrown) };
   const { message, stack, sid } = thrown as Partial<Failure>;
-  return { message: message ?? String(thrown), stack, sid };
+  const lines = [...(stack ? [stack] : []), ...callersOf(thrown).map((caller) => `    at ${caller}`)];
+  return { message: message ?? String(thrown), stack: lines.join('\n') || undefined, sid };
 }

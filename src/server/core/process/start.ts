@@ -1,4 +1,5 @@
 import type { ConnectorReply, SyncEnvelope, ToApp } from '../../../shared/wire/parent-message.ts';
+import { setOff, triggerOf } from '../../../shared/trigger.ts';
 import { msgTypeMap } from '../../../shared/wire/parent-message.ts';
 import { transCmdMap, transPropMap, transStyleMap } from '../../../shared/wire/short-keys.ts';
 import { host, isOffline } from '../host.ts';
@@ -12,6 +13,7 @@ import '../ui/academy.ts';
 import '../ui/animation.ts';
 import { scanAfterWork } from '../ui/observe/observer.ts';
 import '../ui/timer.ts';
+import { Handling } from './handling.ts';
 import { handleCreateDBResultMsg, handleInstallMsg, handleTestStartMsg, updateDbSchema } from './install.ts';
 import { failureOf, log } from './log.ts';
 import { deleteSession, everySession } from './sessions.ts';
@@ -124,7 +126,8 @@ export function handleSync(message: SyncEnvelope): void {
     log('WARN', "Can't handle SYNC message: session not found", 'App.handleSync', { sid, id: cnt.id });
     return;
   }
-  session.sync.onProxyMessage(message);
+  // Which of its member's events has asked, only the phone knows.
+  setOff(new Handling(session, 'Phone.onMessage'), () => session.sync.onProxyMessage(message));
   if (cnt.id === 'disconnect' && !ownProcess) {
     session.terminate({ force: true });
     deleteSession(sid.sidsrv);
@@ -158,7 +161,7 @@ export function handleGetStatusMsg(): void {
 export function handleException(thrown: unknown): void {
   const error = typeof thrown === 'object' && thrown !== null ? thrown : { message: String(thrown) };
   const { message, stack = '', sid } = failureOf(error);
-  log('WARN', `Caught app exception: ${message} - ${stack}`, sender);
+  log('WARN', `Caught app exception: ${message} - ${stack}`, sender, { sid, ...triggerOf(error)?.about });
   const all = Object.values(state.sessionMap);
   const only = all.length === 1 && !strangersConnect() ? all[0] : undefined;
   const session = state.sessionMap[sid ?? ''] ?? only;

@@ -1,9 +1,11 @@
+import { triggerOf } from '../../../shared/trigger.ts';
 import { invoke } from '../../../shared/waiting-methods.ts';
 import type { AppMessage } from '../../../shared/wire/parent-message.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { host, isOffline } from '../host.ts';
 import { getClassByName } from '../namespace.ts';
+import { handle } from '../process/handling.ts';
 import { failureOf, log } from '../process/log.ts';
 import { state, strangersConnect } from '../process/state.ts';
 import { openSession, type Session } from '../session/session.ts';
@@ -67,15 +69,13 @@ function serveFirst(
   const [first, ...others] = events;
   if (first?.obj) return events; // a widget may have events of these names
   if (first?.id === 'onStart') {
-    session.dttobj.setRequestName('App.onStart');
     session.styleDefined = false;
-    session.processStart(events, request, master);
+    handle(session, 'App.onStart', undefined, () => session.processStart(events, request, master));
     return others;
   }
   if (first?.id === 'onTerminate') {
     state.phDeviceConnected = undefined;
-    session.dttobj.setRequestName('App.onTerminate');
-    session.onTerminate();
+    handle(session, 'App.onTerminate', undefined, () => session.onTerminate());
     return others;
   }
   return events;
@@ -86,7 +86,7 @@ function handleError(session: Session, error: unknown): void {
   const { message, stack } = failureOf(error);
   const { id: sid } = session;
   session.dttobj.addException('', error);
-  log('WARN', `App exception: ${message}`, sender, { sid, stack });
+  log('WARN', `App exception: ${message}`, sender, { sid, ...triggerOf(error)?.about, stack });
   reportToRecorder(session, error);
   if (session.analytics.enabled) session.analytics.logException({ msg: message, stack });
   if (!session.onError) return;

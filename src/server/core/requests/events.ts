@@ -1,5 +1,6 @@
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { kindOf } from '../kind.ts';
+import { handle } from '../process/handling.ts';
 import { strangersConnect } from '../process/state.ts';
 import { roleOf } from '../session/guests.ts';
 import type { Addressable, Session } from '../session/session.ts';
@@ -57,10 +58,11 @@ function describe(target: Addressable): Target {
 function toSession(session: Session, event: UiEvent): boolean {
   const { id, content } = event;
   if (!session.checkCommand(session as unknown as Addressable, event)) return false;
-  session.dttobj.setRequestName(`App.${id}`);
   const operation = (session as unknown as Addressable)[id] as unknown;
-  if (typeof operation !== 'function') throw new Error(`The session has no operation ${id}`);
-  operation.call(session, content);
+  handle(session, `App.${id}`, undefined, () => {
+    if (typeof operation !== 'function') throw new Error(`The session has no operation ${id}`);
+    operation.call(session, content);
+  });
   if (id === 'onPause' || id === 'onResume') {
     session.analytics[id](content);
     session.sync[id](content);
@@ -88,8 +90,10 @@ function toTarget(session: Session, id: string, event: UiEvent): boolean {
 function run(session: Session, target: Addressable, { id, content }: UiEvent): void {
   const operation = target[id] as unknown;
   if (typeof operation !== 'function') return;
-  session.dttobj.setRequestName(`${String(target['name'] ?? '')}.${id}`);
-  operation.call(target, content);
+  const view = target['view'] as { className: string } | undefined;
+  handle(session, `${String(target['name'] ?? '')}.${id}`, view?.className, () => {
+    operation.call(target, content);
+  });
 }
 
 function recordClick(session: Session, target: Addressable): void {

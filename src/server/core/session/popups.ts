@@ -2,6 +2,7 @@ import { wait, type Resumer } from '../../../shared/coroutine.ts';
 import { generateUID24 } from '../../../shared/ids.ts';
 import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { PopupAnswer } from '../../../shared/wire/ui-event.ts';
+import { askPerson } from '../process/handling.ts';
 import { later } from '../process/turns.ts';
 import type { Session } from './session.ts';
 
@@ -17,10 +18,12 @@ export function* confirm(session: Session, value: unknown): Generator<unknown, b
   const txt = textOf(value);
   const { notification, isInShell } = session.device;
   if (isInShell && notification) {
-    const button = yield* wait<number>((resume) => notification.confirm(txt, undefined, undefined, resume));
+    const button = yield* askPerson<number>((resume) =>
+      notification.confirm(txt, undefined, undefined, resume),
+    );
     return button === 1;
   }
-  return yield* wait<boolean>((resume) => ask(session, 'confirm', txt, resume, { txt }));
+  return yield* askPerson<boolean>((resume) => ask(session, 'confirm', txt, resume, { txt }));
 }
 
 export function* prompt(
@@ -35,12 +38,12 @@ export function* prompt(
   const { notification, isInShell } = session.device;
   let answer: string | null;
   if (isInShell && notification) {
-    const { buttonIndex, input1 } = yield* wait<{ buttonIndex: number; input1: string }>((resume) =>
+    const { buttonIndex, input1 } = yield* askPerson<{ buttonIndex: number; input1: string }>((resume) =>
       notification.prompt(txt, undefined, undefined, def, resume),
     );
     answer = buttonIndex === 1 ? input1 : null;
   } else {
-    answer = yield* wait<string | null>((resume) => ask(session, 'prompt', txt, resume, { txt, def }));
+    answer = yield* askPerson<string | null>((resume) => ask(session, 'prompt', txt, resume, { txt, def }));
   }
   callback?.(answer);
   return answer;
@@ -48,7 +51,8 @@ export function* prompt(
 
 export function popup(session: Session, options?: PopupOptions): Generator<unknown, any, any> {
   const content = options ? JSON.stringify(options) : '';
-  return wait<any>((resume) => ask(session, 'popup', content, resume, { options }));
+  const open = (resume: Resumer<any>): void => ask(session, 'popup', content, resume, { options });
+  return options?.type === 'loading' ? wait(open) : askPerson(open);
 }
 
 function ask(session: Session, id: string, content: string, answer: Resumer<any>, cnt: object): void {

@@ -4,6 +4,7 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import type { PropertyChange } from '../../../shared/wire/ui-event.ts';
 import { markKind } from '../kind.ts';
 import { publish } from '../namespace.ts';
+import { handle } from '../process/handling.ts';
 import { failureOf, log } from '../process/log.ts';
 import type { Session } from '../session/session.ts';
 import type { PlainDefinition } from './definition.ts';
@@ -60,8 +61,9 @@ export class Timer {
   private tick(): void {
     const { dttobj } = this.app;
     dttobj.beginRequest();
-    dttobj.setRequestName(`${this.name}.onTick`);
-    invoke(this, 'onTick', [], (_, error) => error && this.report(error));
+    handle(this.app, `${this.name}.onTick`, this.view.className, () =>
+      invoke(this, 'onTick', [], (_, error) => error && this.report(error)),
+    );
     dttobj.endRequest();
   }
   /** The next tick comes all the same. */

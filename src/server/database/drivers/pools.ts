@@ -1,3 +1,7 @@
+import { callersOf, inApp } from '../../../shared/callers.ts';
+import { placesOfFlow } from '../../../shared/coroutine.ts';
+import { nextTurn } from '../../../shared/next-turn.ts';
+import { currentTrigger } from '../../../shared/trigger.ts';
 import { isOffline } from '../../core/host.ts';
 import { log } from '../../core/process/log.ts';
 import type { Database } from '../database.ts';
@@ -17,13 +21,17 @@ export function refuseInPage(product: string): void {
   if (isOffline()) throw new Error(`${product} is supported only in the server process`);
 }
 
-/** Writes a statement that fails into the log, too. */
+/** Writes a statement that fails into the log, too, with all who wait for it: they hear of the error first. */
 export async function logFailure<T>(db: Database, driver: string, sql: string, work: Promise<T>): Promise<T> {
+  const data = { sid: db.app?.id, ...currentTrigger()?.about, sql, database: db.schema.name };
+  const places = placesOfFlow();
   try {
     return await work;
   } catch (error) {
-    const database = db.schema.name;
-    log('WARN', `Error while executing query: ${String(error)}`, `${driver}.executeSQL`, { sql, database });
+    nextTurn(() => {
+      const text = `Error while executing query: ${String(error)}`;
+      log('WARN', text, `${driver}.executeSQL`, { ...data, callers: inApp(callersOf(error, places)) });
+    });
     throw error;
   }
 }

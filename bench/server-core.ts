@@ -1,5 +1,6 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
+import { breathe, run, type Waiting } from '../src/shared/coroutine.ts';
 import type { FromApp } from '../src/shared/wire/parent-message.ts';
 import { setHost } from '../src/server/core/host.ts';
 import { publish } from '../src/server/core/namespace.ts';
@@ -121,6 +122,27 @@ function scanTime(): number {
   return time;
 }
 
+/** As a screen waits for documents, these for their rows, and so on down to the database. */
+class Steps {
+  *down(left: number): Waiting<void> {
+    yield* left ? this.down(left - 1) : breathe();
+  }
+}
+publish('Bench.Steps', Steps);
+
+/** Microseconds that each of the methods takes, without what it does. */
+async function callTime(): Promise<number> {
+  const [depth, count] = [100, 300];
+  const steps = new Steps();
+  let best = Infinity;
+  for (let i = 0; i < count; i++) {
+    const start = performance.now();
+    await new Promise<void>((done) => run(steps.down(depth), () => done()));
+    best = Math.min(best, performance.now() - start);
+  }
+  return (best * 1000) / depth;
+}
+
 export async function measureServerCore(): Promise<Figure[]> {
   startProcess();
   return [
@@ -137,6 +159,7 @@ export async function measureServerCore(): Promise<Figure[]> {
       unit: 'KB',
     },
     { what: 'opening a screen of 3,000 elements', measured: openingTime(), limit: 30, unit: 'ms' },
+    { what: 'a method that waits for another one', measured: await callTime(), limit: 5, unit: 'µs' },
     { what: 'looking for changes in 3,000 elements', measured: scanTime(), limit: 3, unit: 'ms' },
   ];
 }

@@ -14,7 +14,7 @@ import type { Figure } from './server-core.ts';
 
 const www = path.join(path.dirname(fileURLToPath(import.meta.url)), 'www');
 const scripts = ['client.js', 'objects/ion/ion.js', 'objects/ion/ion-md.js'];
-const styles = ['base.css', 'objects/ion/family.css', 'objects/ion/kit-md.css'];
+const styles = ['base.css', 'objects/ion/kit-md.css'];
 
 /** Each time is taken in so many fresh pages: a phone, too, runs most of this for the first time. */
 const pages = 9;

@@ -1,2 +1,2 @@
 export function sheetsBelow(folder: string): Promise<string[]>;
-export function styleSheet(file: string, minify?: boolean): Promise<string>;
+export function styleSheet(file: string, minify?: boolean, look?: string): Promise<string>;

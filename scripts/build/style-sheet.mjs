@@ -18,12 +18,14 @@ const sheetsIn = async (folder) =>
 
 /**
  * A style sheet with those that it imports from packages. Their small pictures come along; fonts lie where it looks for them. Behind a
- * family's sheet come those that lie beside its widgets, in the order of their paths.
+ * family's sheet come those that lie beside its widgets, in the order of their paths: "button.css", then "button.md.css" where
+ * the look is "md".
  */
-export async function styleSheet(file, minify) {
+export async function styleSheet(file, minify, look = '') {
   const folder = path.dirname(file);
   const beside = path.basename(file) === family ? await sheetsIn(folder) : [];
-  const files = new Set([path.basename(file), ...beside]);
+  const isWanted = (one) => ['', look].includes(/\.(\w+)\.css$/.exec(one)?.[1] ?? '');
+  const files = new Set([path.basename(file), ...beside.filter(isWanted)]);
   const { outputFiles } = await esbuild.build({
     stdin: {
       contents: [...files].map((one) => `@import './${one.split(path.sep).join('/')}';`).join('\n'),

@@ -1,4 +1,6 @@
 import type { Browser, BrowserContextOptions, Frame, Page } from 'playwright-core';
+import { lookSheet } from '../../scripts/build/look-sheet.mjs';
+import { styleSheet } from '../../scripts/build/style-sheet.mjs';
 import { scriptOf } from './chromium.ts';
 import { openFamilyPage } from './family-browser.ts';
 
@@ -10,7 +12,7 @@ export async function openIonPage(
   look: 'ios' | 'md' = 'md',
   options?: BrowserContextOptions,
 ): Promise<Page> {
-  const sheets = [`assets/mobile-kit/${look}.css`, 'client/base/base.css', 'client/ion/family.css'];
+  const sheets = [styleSheet('src/client/base/base.css'), lookSheet(look)];
   return openFamilyPage(browser, await script, sheets, { hasTouch: true, ...options });
 }
 

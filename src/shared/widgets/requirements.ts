@@ -8,7 +8,6 @@ export const callRequirements: Requirements = {
 
 /** What a screen with widgets of the mobile family needs loaded, in this order. */
 export const ionRequirements: Requirements = {
-  'objects/ion/family': { type: 'cs', name: 'ion-family' },
   'objects/ion/kit-$ionPlatform': { type: 'cs', name: 'ion-kit' },
   'objects/ion/ion-$ionPlatform': { type: 'jc', name: 'ion-platform' },
   'objects/ion/ion': { type: 'jc', name: 'ion' },

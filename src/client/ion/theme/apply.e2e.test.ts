@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { kitSheet } from '../../../../scripts/build/kit-sheet.mjs';
+import { lookSheet } from '../../../../scripts/build/look-sheet.mjs';
 import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
 
 const html = `<link rel="stylesheet" href="/objects/ion/kit-ios.css"><style id="own">#own-rule { color: red }</style>
@@ -17,7 +17,7 @@ describeInChromium('theme colours', () => {
     script = await scriptOf('test/setup/ion-page.ts');
     await page.route('**/*', async (route) => {
       const isSheet = route.request().url().endsWith('.css');
-      const body = isSheet ? await kitSheet('ios', true) : html;
+      const body = isSheet ? await lookSheet('ios', true) : html;
       await route.fulfill({ body, contentType: isSheet ? 'text/css' : 'text/html' });
     });
   });

@@ -1,7 +1,7 @@
 import { Client } from '../../runtime/namespace.ts';
 import { Ion } from '../platform.ts';
 import { bulkCSSUpdateExtra, bulkCSSUpdateIOS } from './rules-ios.ts';
-import { colorMap, recolor } from './shades.ts';
+import { colorMap, recolor, softened, stock } from './shades.ts';
 
 /** Puts the colours of the app's theme in place of the kit's. */
 
@@ -20,9 +20,18 @@ export function updateCssRules(): void {
   if (!map.size) return;
   const inTheme = recolor(map);
   const mayRewrite = theme['simulateBulkCSSUpdate'] !== 'true';
-  const hasKit =
-    mayRewrite && [...document.styleSheets].filter((sheet) => rewrite(sheet, inTheme)).some(isKit);
-  if (!hasKit && Ion.platform === 'ios') addRules(inTheme);
+  const kitSheet =
+    mayRewrite && [...document.styleSheets].filter((sheet) => rewrite(sheet, inTheme)).find(isKit);
+  if (kitSheet) soften((kitSheet.cssRules[0] as CSSStyleRule).style, theme);
+  else if (Ion.platform === 'ios') addRules(inTheme);
+}
+
+/** The tones that no text of a page's stands for. */
+function soften(names: CSSStyleDeclaration, theme: Readonly<Record<string, unknown>>): void {
+  for (const name of Object.keys(stock)) {
+    const color = theme[name] as string | undefined;
+    if (color) names.setProperty(`--ion-${name}-soft`, softened(color));
+  }
 }
 
 const isKit = ({ href }: CSSStyleSheet): boolean => Boolean(href?.includes(kit));
@@ -35,7 +44,7 @@ function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolea
   } catch {
     return false; // it comes from another place, or from a file
   }
-  // The kit has thousands of rules; the build has put all its colours into the first.
+  // The build has put all colours of the family into its first rule.
   for (const rule of isKit(sheet) ? [rules[0]!] : rules) {
     const { style } = rule as CSSStyleRule;
     if (!style) continue;

@@ -55,14 +55,27 @@ const amounts = [0.05, 0.1, 0.2];
 
 /** Moves a colour, "#rrggbb" or "rgb(r, g, b)", a part of the way to black (below 0) or to white. */
 export function shadeRGBColor(color: string, percent: number): string {
-  const isHex = color.startsWith('#');
-  const channels = isHex
+  const target = percent < 0 ? 0 : 255;
+  const shaded = channelsOf(color).map((channel) => channel + Math.round((target - channel) * Math.abs(percent)));
+  return color.startsWith('#') ? hexOf(shaded) : `rgb(${shaded.join(',')})`;
+}
+const channelsOf = (color: string): number[] =>
+  color.startsWith('#')
     ? [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
     : color.slice(4).split(',').map(Number.parseFloat);
-  const target = percent < 0 ? 0 : 255;
-  const shaded = channels.map((channel) => channel + Math.round((target - channel) * Math.abs(percent)));
-  if (!isHex) return `rgb(${shaded.join(',')})`;
-  return `#${shaded.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
+const hexOf = (channels: number[]): string =>
+  `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
+
+/** A colour whose lightness is a quarter higher, in the same hue: for what lies below its widget. */
+export function softened(color: string): string {
+  const channels = channelsOf(color).map((channel) => channel / 255);
+  const [low, high] = [Math.min(...channels), Math.max(...channels)];
+  const lightness = (low + high) / 2;
+  const raised = Math.min(lightness + 0.25, 1);
+  // How far the channels may lie apart at a lightness: saturation is that part of it.
+  const room = (at: number): number => 1 - Math.abs(2 * at - 1);
+  const spread = room(lightness) && room(raised) / room(lightness);
+  return hexOf(channels.map((channel) => Math.round((raised + (channel - lightness) * spread) * 255)));
 }
 
 /** Stock texts and what takes their place. Colours that the theme leaves as they are do not occur. */

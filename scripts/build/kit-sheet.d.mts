@@ -1,1 +1,0 @@
-export function kitSheet(look: 'ios' | 'md', minify?: boolean): Promise<string>;

@@ -1,0 +1,1 @@
+export function lookSheet(look: 'ios' | 'md', minify?: boolean): Promise<string>;

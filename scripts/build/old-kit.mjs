@@ -1,0 +1,36 @@
+import { readFile } from 'node:fs/promises';
+import esbuild from 'esbuild';
+import postcss from 'postcss';
+
+/** What is left of the old sheets: the rules of these selectors stand beside the widgets now. A line for each widget. */
+const done = [
+  /^\.ion-(ios|md|logo)-/, // the icon font's own sheet
+];
+
+const colors = /#(?:[\da-f]{3}){1,2}\b|rgb\([^)]*%\)|rebeccapurple/gi;
+
+/** Some are halves that were cut off behind ten decimals, and go up. */
+const fromPercent = (percent) => Math.round(percent * 2.55 + 1e-6);
+
+function channelsOf(color) {
+  if (color.startsWith('rgb')) return color.match(/[\d.]+/g).map(fromPercent);
+  const digits = (color.startsWith('#') ? color : '#663399').slice(1);
+  const pairs = (digits.length === 3 ? digits.replace(/./g, '$&$&') : digits).match(/../g);
+  return pairs.map((pair) => Number.parseInt(pair, 16));
+}
+
+/** `properties` are the names of the colours, by their texts. */
+export async function oldKit(look, properties, minify) {
+  if (process.env.OLD_KIT === 'none') return '';
+  const sheet = postcss.parse(await readFile(`src/assets/mobile-kit/${look}.css`, 'utf8'));
+  sheet.walkRules((rule) => {
+    const rest = rule.selectors.filter((selector) => !done.some((pattern) => pattern.test(selector)));
+    if (!rest.length) rule.remove();
+    else if (rest.length < rule.selectors.length) rule.selectors = rest;
+  });
+  const rules = sheet.toString().replace(colors, (color) => {
+    const property = properties.get(`rgb(${channelsOf(color).join(', ')})`);
+    return property ? `var(${property})` : color;
+  });
+  return (await esbuild.transform(rules, { loader: 'css', minify })).code;
+}

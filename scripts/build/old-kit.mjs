@@ -5,6 +5,10 @@ import postcss from 'postcss';
 /** What is left of the old sheets: the rules of these selectors stand beside the widgets now. A line for each widget. */
 const done = [
   /^\.ion-(ios|md|logo)-/, // the icon font's own sheet
+  /^(\*|html|body|p|a|h\d|hr|b|strong|small|su[bp]|pre|code|kbd|samp|img|svg|figure|audio|canvas|progress|video|table|t[dh]|label|form|optgroup|span|i|em|template)\b/, // ground
+  /^(input|select|textarea|button)(\[[^\]]*\]|::\S+)?( (div|span|ion-icon|ion-label))?$|^html input|^:(focus|active)$|^\[hidden|^\.(hide|sticky|focus-outline|enable-hover|click-block|app-root|disable-scroll|outer-content|nav-decor|slide-zoom|hidden-)/,
+  /^(focus-ctrl|click-block|scroll-content|&)|^ion-(app|nav|page|content|header|footer|icon|img|scroll|fixed|grid|row|col|menu)(?!.*(::|\.toolbar|ion-title|ion-segment))/,
+  /^\.(menu-|platform-mobile)|^\[(text-|no-|padding|margin|responsive|nav-|tab-portal|next-input|tappable|vertical-align)/,
 ];
 
 const colors = /#(?:[\da-f]{3}){1,2}\b|rgb\([^)]*%\)|rebeccapurple/gi;

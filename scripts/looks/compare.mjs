@@ -5,7 +5,11 @@ import path from 'node:path';
 import { chromium } from 'playwright-core';
 
 const [before, after = 'dist/www', wanted = ''] = process.argv.slice(2);
-const { SCREENS: screens = '/tmp/look/screens', OUT: out = 'dist/looks', CHROMIUM: executablePath = '/usr/bin/chromium-headless-shell' } = process.env;
+const {
+  SCREENS: screens = '/tmp/look/screens',
+  OUT: out = 'dist/looks',
+  CHROMIUM: executablePath = '/usr/bin/chromium-headless-shell',
+} = process.env;
 const cell = 4;
 
 /** Pixels that differ, counted in cells, and a picture of both sides with those pixels red. Runs in a page. */
@@ -20,7 +24,12 @@ async function compare([one, other, size]) {
   const cells = {};
   for (let at = 0; at < width * height; at++) {
     const far = [0, 1, 2].some((c) => Math.abs(pixels[0].data[4 * at + c] - pixels[1].data[4 * at + c]) > 8);
-    pixels[2].data.set(far ? [255, 0, 0, 255] : [pixels[1].data[4 * at] / 4 + 190, 0, 0].fill(pixels[1].data[4 * at] / 4 + 190), 4 * at);
+    pixels[2].data.set(
+      far
+        ? [255, 0, 0, 255]
+        : [pixels[1].data[4 * at] / 4 + 190, 0, 0].fill(pixels[1].data[4 * at] / 4 + 190),
+      4 * at,
+    );
     if (!far) continue;
     const place = `${Math.floor((at % width) / size)},${Math.floor(at / width / size)}`;
     cells[place] = (cells[place] ?? 0) + 1;
@@ -46,23 +55,32 @@ function owners([cells, size]) {
   return Object.entries(found).map(([at, count]) => [nameOf(all[at]), Number(at), count]);
 }
 
-const press = () => document.querySelectorAll('[click-delay]').forEach((node) => node.classList.add('activated'));
+const press = () =>
+  document.querySelectorAll('[click-delay]').forEach((node) => node.classList.add('activated'));
 
 /** The computed styles of a widget's nodes. Runs in a page. */
 function stylesOf(place) {
   const root = [...document.querySelectorAll('[data-widget]')][place];
-  const inside = root ? [root, ...root.querySelectorAll('*')].filter((node) => node.closest('[data-widget]') === root) : [];
+  const inside = root
+    ? [root, ...root.querySelectorAll('*')].filter((node) => node.closest('[data-widget]') === root)
+    : [];
   return inside.slice(0, 40).flatMap((node) =>
     ['', '::before', '::after'].map((part) => {
       const style = getComputedStyle(node, part);
       const name = (node.className || node.localName) + part;
       const valueOf = (key) => style.getPropertyValue(key).replace('matrix(1, 0, 0, 1, 0, 0)', 'none');
-      return [name, part && style.content === 'none' ? { content: 'none' } : Object.fromEntries([...style].map((key) => [key, valueOf(key)]))];
+      return [
+        name,
+        part && style.content === 'none'
+          ? { content: 'none' }
+          : Object.fromEntries([...style].map((key) => [key, valueOf(key)])),
+      ];
     }),
   );
 }
 
-const follows = /^(--.*|transition.*|accent-color|list-style-type|width|height|inline-size|block-size|perspective-origin|transform-origin|top|left|right|bottom|inset.*|.*-(block|inline)(-.*)?)$/;
+const follows =
+  /^(--.*|transition.*|accent-color|appearance|speak|text-rendering|list-style-type|width|height|inline-size|block-size|perspective-origin|transform-origin|top|left|right|bottom|inset.*|.*-(block|inline)(-.*)?)$/;
 
 /** What in the styles of both sides differs, apart from what only follows from the rest. */
 function reasons(old, now) {
@@ -70,12 +88,17 @@ function reasons(old, now) {
     Object.keys(now[at]?.[1] ?? {})
       .filter((key) => key in style)
       .filter((key) => style[key] !== now[at]?.[1][key] && !follows.test(key))
-      .filter((key) => key === 'color' || style[key] !== style.color || now[at]?.[1][key] !== now[at]?.[1].color)
+      .filter(
+        (key) => key === 'color' || style[key] !== style.color || now[at]?.[1][key] !== now[at]?.[1].color,
+      )
       .map((key) => `${name} { ${key}: ${style[key]} -> ${now[at]?.[1][key]} }`),
   );
 }
 
-const browser = await chromium.launch({ executablePath, args: ['--no-sandbox', '--font-render-hinting=none'] });
+const browser = await chromium.launch({
+  executablePath,
+  args: ['--no-sandbox', '--font-render-hinting=none'],
+});
 const types = { '.css': 'text/css', '.svg': 'image/svg+xml' };
 
 /** A page whose addresses lead into a build's folder. */
@@ -92,7 +115,11 @@ async function pageOf(www) {
 }
 
 const widgets = new Map();
-const jobs = (await Promise.all(['md', 'ios'].map(async (look) => (await readdir(path.join(screens, look))).map((file) => [look, file]))))
+const jobs = (
+  await Promise.all(
+    ['md', 'ios'].map(async (look) => (await readdir(path.join(screens, look))).map((file) => [look, file])),
+  )
+)
   .flat()
   .filter((job) => job.join(' ').includes(wanted));
 await rm(out, { recursive: true, force: true });
@@ -122,11 +149,15 @@ async function show(pages, look, file, state) {
 
 async function work() {
   let pages;
-  for (let job; (job = jobs.shift()); ) {
+  for (let job; (job = jobs.shift());) {
     const [look, file] = job;
     try {
       pages ??= await Promise.all([before, after].map(pageOf));
-      await Promise.all(pages.map((page) => page.goto(`http://looks.test/${look}/${file}`, { waitUntil: 'domcontentloaded' })));
+      await Promise.all(
+        pages.map((page) =>
+          page.goto(`http://looks.test/${look}/${file}`, { waitUntil: 'domcontentloaded' }),
+        ),
+      );
       await Promise.all(pages.map((page) => page.evaluate('document.fonts.ready.then(() => {})')));
       await show(pages, look, file, '');
       for (const page of pages) await page.evaluate(press);
@@ -140,14 +171,17 @@ async function work() {
 }
 function tell() {
   const moved = [];
-  for (const [widget, { pixels, screens: where, why }] of [...widgets].toSorted((a, b) => b[1].pixels - a[1].pixels)) {
+  for (const [widget, { pixels, screens: where, why }] of [...widgets].toSorted(
+    (a, b) => b[1].pixels - a[1].pixels,
+  )) {
     if (!why.size) {
       moved.push(widget);
       continue;
     }
     const [worst] = [...where].toSorted((a, b) => b[1] - a[1]);
     console.log(`${widget}: ${pixels} pixels on ${where.size} screens, most on "${worst[0]}"`);
-    for (const [reason] of [...why].toSorted((a, b) => b[1] - a[1]).slice(0, 12)) console.log(`    ${reason}`);
+    for (const [reason] of [...why].toSorted((a, b) => b[1] - a[1]).slice(0, 12))
+      console.log(`    ${reason}`);
   }
   if (moved.length) console.log(`only moved by others: ${moved.join(', ')}`);
   console.log(`${same} pictures are the same`);

@@ -56,7 +56,9 @@ const amounts = [0.05, 0.1, 0.2];
 /** Moves a colour, "#rrggbb" or "rgb(r, g, b)", a part of the way to black (below 0) or to white. */
 export function shadeRGBColor(color: string, percent: number): string {
   const target = percent < 0 ? 0 : 255;
-  const shaded = channelsOf(color).map((channel) => channel + Math.round((target - channel) * Math.abs(percent)));
+  const shaded = channelsOf(color).map(
+    (channel) => channel + Math.round((target - channel) * Math.abs(percent)),
+  );
   return color.startsWith('#') ? hexOf(shaded) : `rgb(${shaded.join(',')})`;
 }
 const channelsOf = (color: string): number[] =>

@@ -10,6 +10,7 @@ const done = [
   /^(focus-ctrl|click-block|scroll-content|&)|^ion-(app|nav|page|content|header|footer|icon|img|scroll|fixed|grid|row|col|menu)(?!.*(::|\.toolbar|ion-title|ion-segment))/,
   /^\.(menu-|platform-mobile)|^\[(text-|no-|padding|margin|responsive|nav-|tab-portal|next-input|tappable|vertical-align)/,
   /^(a|button)?(\.button|\[disabled\])|^ion-button-effect|^\[fab-/, // button
+  /^a?\.button|^ion-button-effect|^\[fab-/, // button
   /(?<!content-open )\.toolbar|^ion-(navbar|toolbar|buttons|title|header.|footer.)|\.(bar|back)-button/, // bars
   /^(&\.hairlines )?(ion-tab(?!.*ion-content)|\[tabs|\.tab-|\.has-(icon|title))/, // tabs
   /^(&\.hairlines )?(ion-searchbar|\.searchbar)/, // search bar

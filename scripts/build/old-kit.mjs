@@ -9,16 +9,13 @@ const done = [
   /^(input|select|textarea|button)(\[[^\]]*\]|::\S+)?( (div|span|ion-icon|ion-label))?$|^html input|^:(focus|active)$|^\[hidden|^\.(hide|sticky|focus-outline|enable-hover|click-block|app-root|disable-scroll|outer-content|nav-decor|slide-zoom|hidden-)/,
   /^(focus-ctrl|click-block|scroll-content|&)|^ion-(app|nav|page|content|header|footer|icon|img|scroll|fixed|grid|row|col|menu)(?!.*(::|\.toolbar|ion-title|ion-segment))/,
   /^\.(menu-|platform-mobile)|^\[(text-|no-|padding|margin|responsive|nav-|tab-portal|next-input|tappable|vertical-align)/,
-  /^(a|button)?(\.button|\[disabled\])|^ion-button-effect|^\[fab-/, // button
-  /^a?\.button|^ion-button-effect|^\[fab-/, // button
-  /(?<!content-open )\.toolbar|^ion-(navbar|toolbar|buttons|title|header.|footer.)|\.(bar|back)-button/, // bars
-  /^(&\.hairlines )?(ion-tab(?!.*ion-content)|\[tabs|\.tab-|\.has-(icon|title))/, // tabs
-  /^(&\.hairlines )?(ion-searchbar|\.searchbar)/, // search bar
-  /^(ion-segment|\.segment)/, // segment
-  /^(ion-toggle|\.toggle)|ion-toggle|item-toggle/, // toggle
-  /^\.item(?!.*(ion-(checkbox|radio|range|select|input|textarea|datetime)|text-input|-disabled|textarea|-r))|^\.input-wrapper/, // item
-  /^&\.hairlines \.item|^(ion-icon)?\[item-|^\[text-wrap\] |^\.input-has-\w+ ion-label/, // item
-  /^(&\.hairlines )?(ion-(avatar|thumbnail|note|label(?! \+)|list|item-|reorder)|\.reorder)/, // list and what stands in it
+  /^a?\.button|^ion-button-effect|^\[fab-/,
+  /(?<!content-open )\.toolbar|^ion-(toolbar|navbar|title|buttons|header.|footer.)|\.(bar|back)-button/,
+  /^ion-tab|^\[tabs|^\.(tab-|has-(icon|title))/,
+  /^(ion-searchbar|\.searchbar|ion-segment|\.segment|ion-toggle|\.toggle)|ion-toggle|item-toggle/,
+  /^(button)?\.item(?!.*(ion-(checkbox|radio|range|select|input|textarea|datetime)|text-input|-disabled|textarea|-ra))/, // rows
+  /^\.input-wrapper|^(ion-icon)?\[item-|^\.input-has-\w+ ion-label/,
+  /^ion-(avatar|thumbnail|note|label(?! \+)|list|item-|reorder)|^\.reorder/,
 ];
 
 const colors = /#(?:[\da-f]{3}){1,2}\b|rgb\([^)]*%\)|rebeccapurple/gi;

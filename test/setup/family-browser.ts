@@ -10,8 +10,7 @@ export async function openFamilyPage(
   const page = await browser.newPage({ viewport: { width: 400, height: 700 }, ...options });
   await page.setContent('<!doctype html>');
   await page.addScriptTag({ content: script });
-  for (const content of await Promise.all(sheets))
-    await page.addStyleTag({ content });
+  for (const content of await Promise.all(sheets)) await page.addStyleTag({ content });
   await page.addStyleTag({
     content: 'html, body, #app-ui { height: 100%; margin: 0 } #app-ui { position: relative }',
   });

@@ -122,6 +122,16 @@ describeInChromium('controls under a finger', () => {
     expect((await told())[0]).toBe('');
   });
 
+  test('a segment can be seen in a bar of its own colour', async () => {
+    const children = [{ id: 'button', class: 'IonSegmentButton', label: 'One' }];
+    const segment = { id: 'segment', class: 'IonSegment', children };
+    await open({ id: 'bar', class: 'IonToolbar', color: 'primary', children: [segment] });
+    const colorOf = (selector: string, name: string): Promise<string> =>
+      page.locator(selector).evaluate((node, key) => getComputedStyle(node).getPropertyValue(key), name);
+    const behind = await colorOf('.toolbar-background', 'background-color');
+    expect(await colorOf('#button', 'color')).not.toBe(behind);
+  });
+
   test('Enter tells the text, and Escape gives up the search', async () => {
     await open(searchbar);
     await page.locator('input').focus();

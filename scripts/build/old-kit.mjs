@@ -16,6 +16,14 @@ const done = [
   /^(button)?\.item(?!.*(ion-(checkbox|radio|range|select|input|textarea|datetime)|text-input|-disabled|textarea|-ra))/, // rows
   /^\.input-wrapper|^(ion-icon)?\[item-|^\.input-has-\w+ ion-label/,
   /^ion-(avatar|thumbnail|note|label(?! \+)|list|item-|reorder)|^\.reorder/,
+  /\b(ion-input|ion-textarea|text-input|inset-input|input-cover|input-has-focus|next-input|focus-ctrl|item-textarea)\b/,
+  /\b(select|datetime)-|-(select|datetime)\b/,
+  /\brange\b/,
+  /^(?!.*(alert|type=)).*(checkbox|radio)/,
+  /ion-chip/,
+  /ion-card/,
+  /^ion-badge|^\.badge-/,
+  /swiper|ion-slide/,
 ];
 
 const colors = /#(?:[\da-f]{3}){1,2}\b|rgb\([^)]*%\)|rebeccapurple/gi;

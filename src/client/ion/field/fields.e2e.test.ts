@@ -14,20 +14,20 @@ describeInChromium('fields', () => {
   afterAll(() => browser.close());
 
   /** Opens a field in a row of a list, with another field below it. */
-  const open = (field: object, devicetype = 'smartphone'): Promise<void> =>
+  const open = (field: object, devicetype = 'smartphone', beside: object[] = []): Promise<void> =>
     page.evaluate(
-      ([given, type]) => {
+      ([given, type, more]) => {
         globalThis.server = startIon('ios');
         server.frame.device.viewportParams.devicetype = type;
-        const row = (id: string, child: object) => ({ id: `row-${id}`, class: 'IonItem', children: [child] });
+        const row = (id: string, ...children: object[]) => ({ id: `row-${id}`, class: 'IonItem', children });
         const other = { id: 'other', class: 'IonInput' };
-        const rows = [row('a', { id: 'a', ...given }), row('other', other)] as { id: string }[];
+        const rows = [row('a', { id: 'a', ...given }, ...more), row('other', other)] as { id: string }[];
         const list = { id: 'list', class: 'IonList', children: rows };
         const content = { id: 'content', class: 'IonContent', children: [list] };
         server.open({ id: 'page', class: 'IonPage', children: [content] });
         server.events();
       },
-      [field, devicetype] as const,
+      [field, devicetype, beside] as const,
     );
   const update = (cnt: object): Promise<void> =>
     page.evaluate((command) => server.send(command), { obj: 'a', id: 'updateElement', cnt });
@@ -54,6 +54,22 @@ describeInChromium('fields', () => {
     await page.click('#row-a');
     await page.click('#row-a .text-input-clear-icon');
     expect([await told(), await isFocused()]).toEqual([['value=""', 'onChange'], true]);
+  });
+
+  test('controls that share a row take their own presses', async () => {
+    const ids = ['IonDateTime', 'IonRadio', 'IonCheckbox', 'IonToggle'];
+    const controls = ids.map((id) => ({ id, class: id, placeholder: 'None' }));
+    await open({ class: 'IonInput' }, 'smartphone', controls);
+    const reached = await page.evaluate(
+      (all) =>
+        all.filter((id) => {
+          const node = document.getElementById(id)!;
+          const { x, y, width, height } = node.getBoundingClientRect();
+          return node.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+        }),
+      ['a', ...ids],
+    );
+    expect(reached).toEqual(['a', ...ids]);
   });
 
   test('keys for numbers take the place of the keyboard', async () => {

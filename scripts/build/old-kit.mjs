@@ -16,7 +16,7 @@ const done = [
   /^(button)?\.item(?!.*(ion-(checkbox|radio|range|select|input|textarea|datetime)|text-input|-disabled|textarea|-ra))/, // rows
   /^\.input-wrapper|^(ion-icon)?\[item-|^\.input-has-\w+ ion-label/,
   /^ion-(avatar|thumbnail|note|label(?! \+)|list|item-|reorder)|^\.reorder/,
-  /\b(ion-input|ion-textarea|text-input|inset-input|input-cover|input-has-focus|next-input|focus-ctrl|item-textarea)\b/,
+  /\b(ion-input|ion-textarea|text-input|inset-input|input-cover|input-has-focus|item-textarea)\b/,
   /\b(select|datetime)-|-(select|datetime)\b/,
   /\brange\b/,
   /^(?!.*(alert|type=)).*(checkbox|radio)/,

@@ -24,6 +24,8 @@ const done = [
   /ion-card/,
   /^ion-badge|^\.badge-/,
   /swiper|ion-slide/,
+  /alert|action-sheet|toast|loading|popover|modal|picker|^ion-backdrop/, // popups
+  /spinner|refresher|infinite/,
 ];
 
 const colors = /#(?:[\da-f]{3}){1,2}\b|rgb\([^)]*%\)|rebeccapurple/gi;

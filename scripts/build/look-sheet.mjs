@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises';
 import esbuild from 'esbuild';
-import { oldKit } from './old-kit.mjs';
 import { styleSheet } from './style-sheet.mjs';
 
 const { code } = await esbuild.transform(await readFile('src/client/ion/theme/shades.ts'), { loader: 'ts' });
@@ -22,7 +21,6 @@ export async function lookSheet(look, minify) {
   const soft = Object.entries(stock).map(([name, { hex }]) => `--ion-${name}-soft: ${softened(hex)};`);
   const tint = await styleSheet('src/client/ion/theme/tint.css', minify);
   const rules = [
-    await oldKit(look, properties, minify),
     await styleSheet('src/client/ion/family.css', minify, look),
     ...Object.keys(stock).map((name) => (name === 'primary' ? '' : tint.replaceAll('primary', name))),
   ];

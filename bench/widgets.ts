@@ -38,7 +38,7 @@ export async function measureWidgets(): Promise<Figure[]> {
       limit: 140,
       unit: 'KB',
     },
-    { what: 'its styles, zipped', measured: await zipped(styles), limit: 45, unit: 'KB' },
+    { what: 'its styles, zipped', measured: await zipped(styles), limit: 25, unit: 'KB' },
   ];
   const browser = await launchChromium();
   try {

@@ -42,7 +42,7 @@ export function placePopover(root: HTMLElement, box: HTMLElement, anchor?: Ancho
   else box.style.transformOrigin = zoomOrigin(reference, popup);
 }
 
-/** The kit's arrow is 20 px wide and 10 px high; it lies over the edge by one. */
+/** The arrow is 20 px wide and 10 px high; it lies over the edge by one. */
 function drawArrow(side: Side, reference: Box, { top, right, bottom, left }: Box): HTMLElement {
   const { x, y } = centre(reference);
   const arrow = make('div', `popover-arrow arrow-${side}`);

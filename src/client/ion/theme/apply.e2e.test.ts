@@ -43,11 +43,11 @@ describeInChromium('theme colours', () => {
       return [color, added.tagName, String(added.textContent!.trim().split('\n').length)];
     }, theme);
 
-  test("the kit's own rules take the colours", async () => {
+  test("the family's own sheet takes the colours", async () => {
     expect(await apply({ primary: '#e5550c' })).toEqual(['rgb(206, 77, 11)', 'LINK', '1']);
   });
 
-  test('a kit that may not be changed gets a sheet of rules before the app’s own', async () => {
+  test('a sheet that may not be changed gets a sheet of rules before the app’s own', async () => {
     const theme = { primary: '#e5550c', simulateBulkCSSUpdate: 'true' };
     expect(await apply(theme)).toEqual(['rgb(206, 77, 11)', 'STYLE', '65']);
   });

@@ -3,10 +3,10 @@ import { Ion } from '../platform.ts';
 import { bulkCSSUpdateExtra, bulkCSSUpdateIOS } from './rules-ios.ts';
 import { colorMap, recolor, softened, stock } from './shades.ts';
 
-/** Puts the colours of the app's theme in place of the kit's. */
+/** Puts the colours of the app's theme in place of the stock ones. */
 
-/** How the addresses of the kit's sheets go on. */
-const kit = '/kit-';
+/** What is in the addresses of the family's own sheets. */
+const own = '/kit-';
 
 let isDone = false;
 
@@ -20,9 +20,9 @@ export function updateCssRules(): void {
   if (!map.size) return;
   const inTheme = recolor(map);
   const mayRewrite = theme['simulateBulkCSSUpdate'] !== 'true';
-  const kitSheet =
-    mayRewrite && [...document.styleSheets].filter((sheet) => rewrite(sheet, inTheme)).find(isKit);
-  if (kitSheet) soften((kitSheet.cssRules[0] as CSSStyleRule).style, theme);
+  const ownSheet =
+    mayRewrite && [...document.styleSheets].filter((sheet) => rewrite(sheet, inTheme)).find(isOwn);
+  if (ownSheet) soften((ownSheet.cssRules[0] as CSSStyleRule).style, theme);
   else if (Ion.platform === 'ios') addRules(inTheme);
 }
 
@@ -34,7 +34,7 @@ function soften(names: CSSStyleDeclaration, theme: Readonly<Record<string, unkno
   }
 }
 
-const isKit = ({ href }: CSSStyleSheet): boolean => Boolean(href?.includes(kit));
+const isOwn = ({ href }: CSSStyleSheet): boolean => Boolean(href?.includes(own));
 
 /** False for a sheet that the page may not read. */
 function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolean {
@@ -45,7 +45,7 @@ function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolea
     return false; // it comes from another place, or from a file
   }
   // The build has put all colours of the family into its first rule.
-  for (const rule of isKit(sheet) ? [rules[0]!] : rules) {
+  for (const rule of isOwn(sheet) ? [rules[0]!] : rules) {
     const { style } = rule as CSSStyleRule;
     if (!style) continue;
     const stock = style.cssText; // made anew at each reading

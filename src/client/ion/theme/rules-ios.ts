@@ -1,7 +1,7 @@
 import { stock, type ThemeColor } from './shades.ts';
 
 /**
- * The rules of the "ios" look that name a colour, for pages that may not change the kit's own sheet: "%" in a selector
+ * The rules of the "ios" look that name a colour, for pages that may not change the family's sheet: "%" in a selector
  * stands for the colour's name, "$0" to "$3" in the declarations for the colour and its shades.
  */
 

@@ -1,4 +1,4 @@
-/** What the theme of an app makes of the stock colours that the kit is written in. */
+/** What the theme of an app makes of the stock colours of the mobile family. */
 
 export type ThemeColor = 'primary' | 'secondary' | 'danger' | 'light' | 'dark' | 'bright' | 'vibrant';
 

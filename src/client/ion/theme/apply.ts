@@ -6,7 +6,7 @@ import { colorMap, recolor, softened, stock } from './shades.ts';
 /** Puts the colours of the app's theme in place of the stock ones. */
 
 /** What is in the addresses of the family's own sheets. */
-const own = '/kit-';
+const ownPath = '/kit-';
 
 let isDone = false;
 
@@ -34,7 +34,7 @@ function soften(names: CSSStyleDeclaration, theme: Readonly<Record<string, unkno
   }
 }
 
-const isOwn = ({ href }: CSSStyleSheet): boolean => Boolean(href?.includes(own));
+const isOwn = ({ href }: CSSStyleSheet): boolean => Boolean(href?.includes(ownPath));
 
 /** False for a sheet that the page may not read. */
 function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolean {

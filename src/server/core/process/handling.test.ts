@@ -3,7 +3,8 @@ import { startProcess } from '../../../../test/setup/session.ts';
 import { run, wait, type Waiting } from '../../../shared/coroutine.ts';
 import { Session } from '../session/session.ts';
 import { handle } from './handling.ts';
-import { deleteSession } from './sessions.ts';
+import { log } from './log.ts';
+import { deleteSession, everySession } from './sessions.ts';
 
 const lines: string[] = [];
 
@@ -80,4 +81,14 @@ test.each<[string, (app: Session) => Waiting<unknown>, number?]>([
   deleteSession(app.id);
   await vi.advanceTimersByTimeAsync(1000); // the clock stops when nothing waits
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('an event of one session is not named for what comes of it in the others', () => {
+  const sessions = [new Session('presser'), new Session('other')];
+  handle(sessions[0]!, 'Save.onClick', 'Password', () =>
+    everySession(({ id: sid }) => log('WARN', 'Logged out', 'App.Session', { sid })),
+  );
+  expect(lines).toHaveLength(2);
+  expect(lines.join()).not.toContain('Save.onClick');
+  for (const { id } of sessions) deleteSession(id);
 });

@@ -1,3 +1,4 @@
+import { setOff } from '../../../shared/trigger.ts';
 import { kindOf } from '../kind.ts';
 import { processServices } from '../services.ts';
 import type { Session } from '../session/session.ts';
@@ -20,7 +21,12 @@ export function deleteSession(sid: string): void {
   }
 }
 
-/** Does the same for every session; one that fails does not keep it from the others. */
+/**
+ * Does the same for every session; one that fails does not keep it from the others. What comes of it there is not laid to the
+ * event of one session that has set it off.
+ */
 export function everySession(action: (session: Session) => void): void {
-  for (const session of Object.values(state.sessionMap)) guarded(session, () => action(session));
+  setOff(undefined, () => {
+    for (const session of Object.values(state.sessionMap)) guarded(session, () => action(session));
+  });
 }

@@ -72,8 +72,9 @@ type Marks<D, K> = { readonly [P in UnknownProperties<D, K>]: Misspelt<K, P> } &
  */
 export type Only<M, K extends keyof Widgets> = M & Marks<M, K>;
 
+/** As "IonInput.valeu". */
 type AnyMisspelt<D> = D extends { readonly class: infer K }
-  ? UnknownProperties<Omit<D, 'class'>, K> | UnknownEvents<D, K>
+  ? `${K & string}.${(UnknownProperties<Omit<D, 'class'>, K> | UnknownEvents<D, K>) & string}`
   : never;
 
 type MarksBelow<C> = {
@@ -106,7 +107,10 @@ export interface DerivedHelpers<D> {}
  * What is wrong with a tree although each of its definitions is right by itself: helpers name elements, and folders that
  * have such helpers check them here. `D` are the tree's definitions on all levels.
  */
-export interface TreeFaults<D> {}
+export interface TreeFaults<D> {
+  /** The compiler ends its comparison of marks after some levels, and what a function adds to its arguments has none. */
+  misspelt: AnyMisspelt<D>;
+}
 
 export type Sound<D> = [TreeFaults<D>[keyof TreeFaults<D>]] extends [never]
   ? unknown

@@ -304,4 +304,7 @@ test('the compiler knows properties, events and options that no widget has', () 
   const text = { class: 'IonText', innerTexxt: 'Hello' } as const;
   // @ts-expect-error a text that was made elsewhere has no "innerTexxt" either
   screen([{ class: 'IonList', children: [text] }]);
+  const above = <const C extends readonly unknown[]>(content: C & Checked<C>) => box([...content, text]);
+  // @ts-expect-error nor has one that a function adds to what it is given
+  screen([above([{ class: 'IonButton' }])]);
 });

@@ -6,7 +6,7 @@ import { log } from './log.ts';
 import { state } from './state.ts';
 
 /** Seconds that a handler may wait in all before the log tells of it. */
-const patience = 30;
+const longestWait = 30;
 
 /** What waits now, for anything but a person. */
 const waiting = new Set<Handling>();
@@ -66,10 +66,10 @@ export class Handling implements Trigger {
   passSecond(): void {
     const { id } = this.#session;
     if (state.sessionMap[id] !== this.#session) waiting.delete(this);
-    else if (++this.#seconds >= patience) {
+    else if (++this.#seconds >= longestWait) {
       this.#isTold = true;
       waiting.delete(this);
-      log('WARN', `${this.#name} has waited for ${patience} s`, 'App.Session', this.about);
+      log('WARN', `${this.#name} has waited for ${longestWait} s`, 'App.Session', this.about);
     }
   }
 }

@@ -78,7 +78,7 @@ export class Batch {
       if (!(yield* this.#applyChange(doc, message, variation))) failed = { doc };
       else if (sync.isServer) yield* leaveTrace(plugin, doc, message);
     } catch (error) {
-      if (!variation || error instanceof Refusal) failed = { error };
+      if (!variation || error instanceof ChangeRefusal) failed = { error };
       else throw error; // the database has failed, and may take nothing more in this transaction
     }
     if (!failed) return plugin.perfLog.variation(start);
@@ -100,9 +100,9 @@ export class Batch {
     try {
       doc = yield* Document.loadByDNA(app, dna, { skipLoad: true });
     } catch (error) {
-      throw new Refusal((error as Error).message);
+      throw new ChangeRefusal((error as Error).message);
     }
-    if (!isSynchronized(doc)) throw new Refusal(`${doc.schema.className} is not synchronized`);
+    if (!isSynchronized(doc)) throw new ChangeRefusal(`${doc.schema.className} is not synchronized`);
     const model = doc.getDataModel()!;
     doc.dataStore = yield* this.#storeOf(model);
     yield* doc.load({ remote: false });
@@ -206,7 +206,7 @@ export class Batch {
       yield* sync.fireOnMessageFiltering(message, options);
       return options.match ? message : undefined;
     } catch (error) {
-      if (error instanceof Refusal) return undefined;
+      if (error instanceof ChangeRefusal) return undefined;
       throw error;
     }
   }
@@ -219,4 +219,4 @@ function standing(doc: Document, values: Row = {}): string[] {
 }
 
 /** A change that will never be taken. */
-class Refusal extends Error {}
+class ChangeRefusal extends Error {}

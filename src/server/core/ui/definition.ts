@@ -108,7 +108,7 @@ export interface DerivedHelpers<D> {}
  * have such helpers check them here. `D` are the tree's definitions on all levels.
  */
 export interface TreeFaults<D> {
-  /** The compiler ends its comparison of marks after some levels, and what a function adds to its arguments has none. */
+  /** Marks miss some: the compiler compares them on a few levels only, and never on what a function adds to its arguments. */
   misspelt: AnyMisspelt<D>;
 }
 

@@ -28,7 +28,7 @@ describeInChromium('theme colours', () => {
     await page.addScriptTag({ content: script });
   });
 
-  /** The colour of a button that is pressed, and what stands before the app's own style. */
+  /** The colours of a button that is pressed and of one in a coloured bar, and what stands before the app's own style. */
   const apply = (theme: Record<string, string>): Promise<string[]> =>
     page.evaluate((colors) => {
       const server = startIon('ios');
@@ -37,18 +37,22 @@ describeInChromium('theme colours', () => {
       server.send({ id: 'loadStyle', cnt: { req: {}, theme: colors } });
       updateCssRules();
       document.getElementById('app-ui')!.innerHTML =
-        '<p class="button activated" style="transition: none"></p>';
-      const color = getComputedStyle(document.querySelector('.button')!).backgroundColor;
+        '<p class="button activated" style="transition: none"></p>' +
+        '<div class="toolbar" primary><p class="bar-button bar-button-default"></p></div>';
+      const pressed = getComputedStyle(document.querySelector('.button')!).backgroundColor;
+      const inBar = getComputedStyle(document.querySelector('.bar-button')!).color;
       const added = document.getElementById('own')!.previousElementSibling!;
-      return [color, added.tagName, String(added.textContent!.trim().split('\n').length)];
+      return [pressed, inBar, added.tagName];
     }, theme);
 
+  const colours = ['rgb(206, 77, 11)', 'rgb(255, 255, 255)'];
+
   test("the family's own sheet takes the colours", async () => {
-    expect(await apply({ primary: '#e5550c' })).toEqual(['rgb(206, 77, 11)', 'LINK', '1']);
+    expect(await apply({ primary: '#e5550c' })).toEqual([...colours, 'LINK']);
   });
 
   test('a sheet that may not be changed gets a sheet of rules before the app’s own', async () => {
     const theme = { primary: '#e5550c', simulateBulkCSSUpdate: 'true' };
-    expect(await apply(theme)).toEqual(['rgb(206, 77, 11)', 'STYLE', '65']);
+    expect(await apply(theme)).toEqual([...colours, 'STYLE']);
   });
 });

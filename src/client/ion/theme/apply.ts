@@ -1,7 +1,6 @@
 import { Client } from '../../runtime/namespace.ts';
-import { Ion } from '../platform.ts';
 import { bulkCSSUpdateExtra, bulkCSSUpdateIOS } from './rules-ios.ts';
-import { colorMap, recolor, softened, stock } from './shades.ts';
+import { colorMap, namedColors, recolor } from './shades.ts';
 
 /** Puts the colours of the app's theme in place of the stock ones. */
 
@@ -19,33 +18,29 @@ export function updateCssRules(): void {
   const map = colorMap(theme);
   if (!map.size) return;
   const inTheme = recolor(map);
+  const names = namedColors(theme);
   const mayRewrite = theme['simulateBulkCSSUpdate'] !== 'true';
-  const ownSheet =
-    mayRewrite && [...document.styleSheets].filter((sheet) => rewrite(sheet, inTheme)).find(isOwn);
-  if (ownSheet) soften((ownSheet.cssRules[0] as CSSStyleRule).style, theme);
-  else if (Ion.platform === 'ios') addRules(inTheme);
-}
-
-/** The tones that no text of a page's stands for. */
-function soften(names: CSSStyleDeclaration, theme: Readonly<Record<string, unknown>>): void {
-  for (const name of Object.keys(stock)) {
-    const color = theme[name] as string | undefined;
-    if (color) names.setProperty(`--ion-${name}-soft`, softened(color));
-  }
+  const rewritten = mayRewrite
+    ? [...document.styleSheets].filter((sheet) => rewrite(sheet, inTheme, names))
+    : [];
+  if (!rewritten.some(isOwn)) addRules(inTheme, names);
 }
 
 const isOwn = ({ href }: CSSStyleSheet): boolean => Boolean(href?.includes(ownPath));
 
 /** False for a sheet that the page may not read. */
-function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolean {
+function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string, names: string): boolean {
   let rules: CSSRuleList;
   try {
     rules = sheet.cssRules;
   } catch {
     return false; // it comes from another place, or from a file
   }
-  // The build has put all colours of the family into its first rule.
-  for (const rule of isOwn(sheet) ? [rules[0]!] : rules) {
+  if (isOwn(sheet)) {
+    (rules[0] as CSSStyleRule).style.cssText = names; // the build has put all colours of the family there
+    return true;
+  }
+  for (const rule of rules) {
     const { style } = rule as CSSStyleRule;
     if (!style) continue;
     const stock = style.cssText; // made anew at each reading
@@ -55,14 +50,17 @@ function rewrite(sheet: CSSStyleSheet, inTheme: (css: string) => string): boolea
   return true;
 }
 
-/** Writes the colours into a sheet of its own, before the app's. */
-function addRules(inTheme: (css: string) => string): void {
+/**
+ * Writes the colours into a sheet of its own, before the app's. The rules stand in a layer, where those of the widgets win:
+ * letters on a coloured bar stay white.
+ */
+function addRules(inTheme: (css: string) => string, names: string): void {
   const changed = bulkCSSUpdateIOS().flatMap((rule) => {
     const css = inTheme(rule);
     return css === rule ? [] : [css];
   });
   const sheet = document.createElement('style');
-  sheet.textContent = [...changed, ...bulkCSSUpdateExtra()].map((rule) => `${rule}\n`).join('');
+  sheet.textContent = `:root { ${names} }\n@layer {\n${[...changed, ...bulkCSSUpdateExtra()].join('\n')}\n}\n`;
   const own = [...document.head.querySelectorAll('style')].at(-1);
   if (own) own.before(sheet);
   else document.head.append(sheet);

@@ -94,6 +94,17 @@ export function colorMap(theme: Readonly<Record<string, unknown>>): Map<string, 
   return map;
 }
 
+/** The colours under the names by which the family's sheets ask for them: the theme's, or the stock ones. */
+export function namedColors(theme: Readonly<Record<string, unknown>> = {}): string {
+  const map = colorMap(theme);
+  return Object.entries(stock)
+    .flatMap(([name, { hex, texts }]) => [
+      ...texts.map((text, shade) => `--ion-${name}${shade ? `-${shade}` : ''}: ${map.get(text) ?? text};`),
+      `--ion-${name}-soft: ${softened((theme[name] as string | undefined) || hex)};`,
+    ])
+    .join('');
+}
+
 /** Makes the function that replaces the colours in a text, each once: none becomes another's stock colour. */
 export function recolor(map: ReadonlyMap<string, string>): (text: string) => string {
   const escaped = [...map.keys()].map((text) => text.replace(/[()]/g, '\\$&'));

@@ -250,7 +250,7 @@ ion-tabbar {
 [data-look="md"] .segment-button {
   padding: 1.3rem 4px;
 }
-[data-look="md"] .segment-button:not(.segment-activated) {
+[data-look="md"] .segment-button:not(.activated, .segment-activated) {
   color: $vibrant;
   opacity: 1;
 }

@@ -59,7 +59,7 @@ export async function logIn(page, { email, password }) {
     await target.click();
   };
   const notice = page.getByText('ACCETTO');
-  await page.addLocatorHandler(notice, () => press(notice));
+  await page.addLocatorHandler(notice, () => press(notice), { noWaitAfter: true }); // the first press may come too early
   await press(page.getByText('Login', { exact: true }));
   await page.getByText('Accedi').waitFor();
   await atRest(page);

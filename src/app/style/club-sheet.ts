@@ -263,9 +263,6 @@ ion-tabbar {
 [data-look="md"] .alert-message {
   color: rgb(0 0 0 / 70%);
 }
-[data-look="ios"] .action-sheet-button:not(.action-sheet-destructive) {
-  color: $primary;
-}
 /* Messages that pass by lie over the tabs. */
 .toast-wrapper,
 .toast-container {

@@ -194,7 +194,7 @@ describeInChromium('the club in a browser', () => {
     await press(shown(page, 'Belo'));
     const [sum, all] = [page.locator('ion-footer span').first(), page.getByText('46.50 €')];
     await all.waitFor();
-    expect(await sum.innerText()).toBe('0.00 €');
+    await expect.poll(() => sum.innerText()).toBe('0.00 €');
     await press(page.locator('.item', { hasText: 'Maglia' }).getByRole('checkbox'));
     await expect.poll(() => sum.innerText()).toBe('38.00 €');
     expect(isWhole).toBe(false);

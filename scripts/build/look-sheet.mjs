@@ -10,10 +10,9 @@ const { namedColors, stock } = await import(`data:text/javascript,${encodeURICom
  * without a look at each of the others.
  */
 export async function lookSheet(look, minify) {
-  const tint = await styleSheet('src/client/ion/theme/tint.css', minify);
-  const rules = [
-    await styleSheet('src/client/ion/family.css', minify, look),
-    ...Object.keys(stock).map((name) => (name === 'primary' ? '' : tint.replaceAll('primary', name))),
-  ];
-  return `:root{${namedColors()}}\n${rules.join('\n')}`;
+  const widgets = await styleSheet('src/client/ion/family.css', minify, look);
+  const primary = await styleSheet('src/client/ion/theme/tint.css', minify); // stands among the widgets' already
+  const others = Object.keys(stock).filter((name) => name !== 'primary');
+  const tints = others.map((name) => primary.replaceAll('primary', name));
+  return `:root{${namedColors()}}\n${[widgets, ...tints].join('\n')}`;
 }

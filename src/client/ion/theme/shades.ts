@@ -100,7 +100,7 @@ export function namedColors(theme: Readonly<Record<string, unknown>> = {}): stri
   return Object.entries(stock)
     .flatMap(([name, { hex, texts }]) => [
       ...texts.map((text, shade) => `--ion-${name}${shade ? `-${shade}` : ''}: ${map.get(text) ?? text};`),
-      `--ion-${name}-soft: ${softened((theme[name] as string | undefined) || hex)};`,
+      `--ion-${name}-soft: ${softened(map.get(texts[0]) ?? hex)};`,
     ])
     .join('');
 }

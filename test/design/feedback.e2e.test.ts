@@ -42,7 +42,7 @@ describeInChromium('feedback', () => {
     await tester.getByRole('button', { name: 'New feedback' }).click();
     await tester.getByPlaceholder('Your name').fill('Bea');
     await tester.getByPlaceholder('Your feedback').fill('Too small');
-    await tester.getByText('Place a marker').click();
+    await tester.getByText('Place a marker').click({ delay: 80 }); // as a finger does, while the form opens
     const button = tester.frameLocator('#simulator-iframe').getByText('Write to us');
     const layer = tester.locator('#simulator-cloak');
     const [at, from] = [(await button.boundingBox())!, (await layer.boundingBox())!];

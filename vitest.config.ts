@@ -10,6 +10,7 @@ const browserTests = (
     name,
     include,
     pool: 'forks',
+    setupFiles: ['test/setup/failed-pages.ts'],
     // After all others: a browser that gets no processor looks like a fault of the app.
     sequence: { groupOrder: 1 },
     testTimeout: 300_000,

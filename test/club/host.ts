@@ -12,7 +12,7 @@ import type {
   Page,
 } from 'playwright-core';
 import { afterAll, afterEach, beforeAll } from 'vitest';
-import { launchChromium } from '../setup/chromium.ts';
+import { launchChromium, tellPages } from '../setup/chromium.ts';
 import { takesPresses } from '../setup/ion-browser.ts';
 
 export interface Login {
@@ -98,10 +98,8 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
     club.browser = await launchChromium(camera);
   });
 
-  afterEach(async ({ task }) => {
-    const pages = club.browser.contexts().flatMap((context) => context.pages());
-    if (task.result?.state === 'fail')
-      for (const page of pages) console.error(`${task.name}: ${page.url()} showed\n${await textOf(page)}`);
+  afterEach(async (test) => {
+    await tellPages(test);
     for (const context of club.browser.contexts()) await context.close(); // pages behind others are slow
   });
   afterAll(async () => {
@@ -121,10 +119,6 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
   };
   return club;
 }
-
-/** What a page says, also when it answers no more. */
-const textOf = (page: Page): Promise<string> =>
-  page.innerText('body', { timeout: 2000 }).catch((error: Error) => error.message);
 
 /** Waits until a page takes taps: it does not while it moves or scrolls, nor just afterwards, nor when a popup has just opened. */
 export async function settled(page: Page | Frame): Promise<void> {

@@ -6,7 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest';
 import { startHost, type Host } from '../../src/host/host.ts';
 import { readSettings } from '../../src/host/settings.ts';
 import { buildAppProcess } from '../setup/app-process.ts';
-import { launchChromium } from '../setup/chromium.ts';
+import { launchChromium, tellPages } from '../setup/chromium.ts';
 
 export interface TriedApp {
   address: string;
@@ -71,7 +71,8 @@ export function useTriedApp(settings: Record<string, string> = {}): TriedApp {
     app.address = host.address;
     browser = await launchChromium();
   });
-  afterEach(async () => {
+  afterEach(async (test) => {
+    await tellPages(test);
     for (const context of browser.contexts()) await context.close();
   });
   afterAll(async () => {

@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
-import { chromium, type Browser, type BrowserServer } from 'playwright-core';
-import { describe } from 'vitest';
+import { chromium, type Browser, type BrowserServer, type Page } from 'playwright-core';
+import { describe, type TestContext } from 'vitest';
 import { findChromium } from '../../src/server/services/pages/find-chromium.ts';
 import { findProgram } from './programs.ts';
 
@@ -41,8 +41,23 @@ export async function launchChromium(more: string[] = [], { whole = false } = {}
   const key = [executablePath, ...args].join(' ');
   if (!running.has(key)) running.set(key, chromium.launchServer({ executablePath, args }));
   const connected = await chromium.connect((await running.get(key)!).wsEndpoint());
+  opened.add(connected);
+  connected.on('disconnected', () => void opened.delete(connected));
   return connected.on('context', (context) => context.setDefaultTimeout(patience));
 }
+
+const opened = new Set<Browser>();
+
+/** Prints what the pages of a failed test show, for whoever looks for its cause. */
+export async function tellPages({ task }: TestContext): Promise<void> {
+  if (task.result?.state !== 'fail') return;
+  const pages = [...opened].flatMap((one) => one.contexts()).flatMap((context) => context.pages());
+  for (const page of pages) console.error(`${task.name}: ${page.url()} showed\n${await textOf(page)}`);
+}
+
+/** What a page says, also when it answers no more. */
+const textOf = (page: Page): Promise<string> =>
+  page.innerText('body', { timeout: 2000 }).catch((error: Error) => error.message);
 
 /** A module with all that it imports, as one classic script. */
 export async function scriptOf(file: string): Promise<string> {

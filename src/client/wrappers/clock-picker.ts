@@ -8,6 +8,12 @@ import { owned } from '../runtime/element/owned.ts';
 
 interface Clocks {
   clockpicker(options: object | 'remove'): void;
+  data(name: 'clockpicker'): Clock;
+}
+/** The library's own object. */
+interface Clock {
+  /** Turns the hand to the present value, after a delay when one is given. */
+  resetClock(delay?: number): void;
 }
 
 /** A text field whose time is picked on a clock. */
@@ -17,6 +23,9 @@ export class ClockPicker extends Input {
     if (Client.mainFrame.isEditing()) this.domObj.id = encodedId(this.id);
     const clocks = jquery(this.domObj) as Clocks;
     clocks.clockpicker({ autoclose: true });
+    const clock = clocks.data('clockpicker');
+    const reset = clock.resetClock.bind(clock);
+    clock.resetClock = () => reset(); // a delayed one takes back the minutes that were picked meanwhile
     owned(this, () => clocks.clockpicker('remove')); // the clock stands beside the screen
   }
 }

@@ -71,7 +71,7 @@ describeInChromium('pickers of colours and times, and the payment button', () =>
     await open('ClockPicker', { value: '08:15' });
     await page.click('#it');
     await page.click('.clockpicker-hours .clockpicker-tick:text-is("21")');
-    await page.click('.clockpicker-minutes .clockpicker-tick:text-is("40")');
+    await page.click('.clockpicker-minutes .clockpicker-tick:text-is("40")', { force: true }); // while they fade in
     await page.waitForFunction(() => nodeOf<HTMLInputElement>('it').value === '21:40');
     await page.evaluate(() => nodeOf('it').focus());
     expect(await left()).toMatch(/^<div id="app-ui"[^<]*><.div>$/);

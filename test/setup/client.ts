@@ -13,6 +13,8 @@ export class FakeServer {
   readonly received: UiEvent[][] = [];
 
   constructor() {
+    // What the former client's widgets have put off would run in this one.
+    for (const view of [...(Client.mainFrame?.views ?? [])]) view.close();
     document.body.innerHTML = '<div id="app-ui"></div>';
     Client.eleMap = {};
     this.frame = new MainFrame();

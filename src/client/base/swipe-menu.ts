@@ -5,6 +5,7 @@ import type { Element, PropertySet, WidgetDefinition } from '../runtime/element/
 import type { GestureEvent } from '../runtime/element/events.ts';
 import { findElemPos } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
+import { keepInPlace } from '../runtime/pointer.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { takeEvent } from '../ui/events.ts';
 import { drawIcon } from '../ui/icon-source.ts';
@@ -109,6 +110,7 @@ export class SwipeMenu extends Container {
     if (!this.row.hasAttribute('tabindex')) this.row.tabIndex = 0;
     this.row.setAttribute('aria-keyshortcuts', 'ArrowLeft');
     listen(this, this.row, 'keydown', (event) => this.onRowKey(event));
+    listen(this, this.row, 'dragstart', keepInPlace);
     super.attachEvents(names);
   }
 

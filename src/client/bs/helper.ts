@@ -45,9 +45,10 @@ function updateElement(set: PropertySet, widget: Element): void {
 /** By then the widget is in the page. The kit puts hints beside the node, where they would stay. */
 function show(widget: Element, hint: Hint): void {
   later(widget, 10, () => {
-    const isStarted = hasHint(widget.domObj, hint);
-    startHint(widget.domObj, hint);
-    if (!isStarted) owned(widget, () => endHint(widget.domObj, hint));
+    const { domObj } = widget; // it may have another one by the end
+    const isStarted = hasHint(domObj, hint);
+    startHint(domObj, hint);
+    if (!isStarted) owned(widget, () => endHint(domObj, hint));
   });
 }
 

@@ -1,4 +1,4 @@
-import { TouchGuard } from '../runtime/pointer.ts';
+import { keepInPlace, TouchGuard } from '../runtime/pointer.ts';
 
 /** Lets widgets follow a mouse or a finger with one set of operations. */
 
@@ -40,9 +40,5 @@ export function registerPointerEvents<O>(
   for (const [type, [, code]] of Object.entries(routes)) {
     node.addEventListener(type, listener, { capture, passive: !active.includes(code) });
   }
-  // A mouse that begins on a picture or a link would drag that away, and the widget would follow no more.
-  node.addEventListener('dragstart', (event) => {
-    const { target } = event;
-    if (!(target instanceof Element && target.closest('[draggable=true]'))) event.preventDefault();
-  });
+  node.addEventListener('dragstart', keepInPlace);
 }

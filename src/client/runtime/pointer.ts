@@ -17,6 +17,15 @@ export function isOver(node: HTMLElement, event: Event): boolean {
   return node.contains(document.elementFromPoint(x, y));
 }
 
+/**
+ * For `dragstart` where a widget follows the mouse: one that begins on a picture, a link or a selected text would drag that
+ * away, and the widget would follow no more.
+ */
+export function keepInPlace(event: Event): void {
+  const { target } = event;
+  if (!(target instanceof Element && target.closest('[draggable=true]'))) event.preventDefault();
+}
+
 /** Browsers send a mouse press after a touch: this tells it from a press of its own. */
 export class TouchGuard {
   private touchedAt = -Infinity;

@@ -96,6 +96,7 @@ describeInChromium('fields', () => {
     await open({ class: 'IonInput', type: 'number', numPad: 1 }, 'desktop');
     await page.click('#a');
     await page.keyboard.type('12');
+    await takesPresses(page);
     expect([await text(), await page.locator('.num-keyboard-body').count()]).toEqual(['12', 0]);
   });
 

@@ -61,6 +61,9 @@ test.each([1, 3])(
   },
 );
 
+/** The cloud looks whether it knows a phone's change. */
+const isLook = (sql: string): boolean => /from\s+z_syncDO\s+where\s+uid/.test(sql);
+
 test('a change whose answer was lost is known again, even if the first look for it fails', async () => {
   const phone = await world.phone('again');
   await inStep(phone);
@@ -77,9 +80,9 @@ test('a change whose answer was lost is known again, even if the first look for 
   there.Points = 2;
   await save(there);
   outage.fails = (sql) => {
-    const isLook = /from\s+z_syncDO\s+where\s+uid/.test(sql);
-    if (isLook) delete outage.fails;
-    return isLook;
+    if (!isLook(sql)) return false;
+    delete outage.fails;
+    return true;
   };
   phone.comeBack();
   await expect.poll(async () => (await at(phone.session, team))?.Points).toBe(2);
@@ -112,9 +115,12 @@ test('a change that altered nothing is not done behind a newer one when its answ
   await expect.poll(() => isLost).toBe(true);
   wire.pass = () => undefined;
   await score(world.cloud, 2);
+  // The cloud takes its time to look whether it knows the change.
+  outage.delays = (sql) => (isLook(sql) ? 500 : 0);
   phone.comeBack();
-  await expect.poll(async () => (await at(phone.session, team))!.Points).toBe(2);
   await inStep(phone);
+  delete outage.delays;
+  expect((await at(phone.session, team))!.Points).toBe(2);
   expect((await at(world.cloud, team))!.Points).toBe(2);
 });
 

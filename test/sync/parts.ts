@@ -78,6 +78,8 @@ export const outage: {
   isOn: boolean;
   /** Says which statements fail there. */
   fails?: (sql: string) => boolean;
+  /** Says for how many milliseconds a statement has to wait there. */
+  delays?: (sql: string) => number;
 } = { isOn: false };
 /** Set true: the host lets phones that connect change nothing. */
 export const serviceDisabled = { isOn: false };
@@ -85,11 +87,13 @@ class CloudDatabase extends Postgres {
   override _openConnection(): ReturnType<Postgres['_openConnection']> {
     return outage.isOn ? Promise.reject(new Error('The database is away')) : super._openConnection();
   }
-  override _executeSQL(
+  override async _executeSQL(
     ...statement: Parameters<Postgres['_executeSQL']>
   ): ReturnType<Postgres['_executeSQL']> {
-    const isLost = outage.fails?.(statement[1]);
-    return isLost ? Promise.reject(new Error('The connection was lost')) : super._executeSQL(...statement);
+    if (outage.fails?.(statement[1])) throw new Error('The connection was lost');
+    const delay = outage.delays?.(statement[1]);
+    if (delay) await new Promise((passed) => setTimeout(passed, delay));
+    return super._executeSQL(...statement);
   }
 }
 function cloudDatabase(app: Session): Database {

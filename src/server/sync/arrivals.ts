@@ -24,6 +24,7 @@ export class Arrivals {
   readonly #sync: Sync;
   /** On the cloud: stored messages of the phone at which nobody has looked yet. */
   readonly #unread: SyncMessage[] = [];
+  readonly #reading = new Single();
 
   constructor(sync: Sync) {
     this.#sync = sync;
@@ -39,7 +40,7 @@ export class Arrivals {
     if (message.ttl && sync.isServer) {
       this.#unread.push(message);
       if (this.#unread.length === 1)
-        run(this.#readAll(), (_, error) => {
+        run(this.#reading.run(this.#readAll()), (_, error) => {
           if (error) this.#endSession(this.#unread[0]!, error);
         });
       return;
@@ -47,6 +48,11 @@ export class Arrivals {
     run(this.#deliver(message), (_, error) => {
       if (error) raiseLater(sync.app, error);
     });
+  }
+
+  /** Ends when somebody has looked at all that has come so far: what was known is confirmed, the rest is with its plugin. */
+  *settled(): Waiting<void> {
+    if (this.#reading.running) yield* this.#reading.ended();
   }
 
   /** Gives false when the message was not taken and the phone is to keep it. */

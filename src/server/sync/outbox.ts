@@ -4,6 +4,7 @@ import { messageTypes } from '../../shared/wire/sync-envelope.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { log } from '../core/process/log.ts';
 import type { Database } from '../database/database.ts';
+import { Single } from '../database/connection/single.ts';
 import { Alarm, Retry } from './alarm.ts';
 import { raiseOnMessageFiltering } from './hooks.ts';
 import { loadMessages, readerOf } from './message-store.ts';
@@ -27,7 +28,7 @@ export class Outbox {
   /** The number of the last message that was sent or passed over. */
   last: number;
   #isClosed = false;
-  #isSending = false;
+  readonly #sending = new Single();
   /** More was stored while the others were being sent. */
   #hasMore = false;
   /** On the phone: those that the cloud has not confirmed, by `uid`. */
@@ -60,13 +61,20 @@ export class Outbox {
 
   /** False when that goes on already, or when the link has ended before. */
   *sendAll(store: Database): Waiting<boolean> {
+    if (!this.#sending.running) return yield* this.#sending.run(this.#send(store));
+    this.#hasMore = true;
+    return false;
+  }
+  /** Waits until what goes on has ended; false when nothing does. */
+  *ended(): Waiting<boolean> {
+    const isSending = this.#sending.running;
+    if (isSending) yield* this.#sending.ended();
+    return isSending;
+  }
+
+  *#send(store: Database): Generator<unknown, boolean, any> {
     const [sync, handler] = [this.#sync, this.#handler];
-    if (this.#isSending) {
-      this.#hasMore = true;
-      return false;
-    }
     const plugin = sync.pluginOf({ class: handler });
-    this.#isSending = true;
     this.#announcement.stop(); // a phone that is told so forgets which of its own changes are still to come back
     sync.perfLog.diffLoadingStart(handler);
     let failure: unknown;
@@ -75,7 +83,10 @@ export class Outbox {
         this.#hasMore = false;
         const end = yield* store.syncSettledId(handler, this.last);
         // Until its own changes are answered, a phone takes them for newer than what comes. So what is done of them comes first.
-        if (sync.isServer) yield* plugin?.settled() ?? [];
+        if (sync.isServer) {
+          yield* sync.arrivals.settled();
+          yield* plugin?.settled() ?? [];
+        }
         while (this.#isOpen && this.last < end) yield* this.#sendPage(store, end);
         if (!this.#isOpen) return false;
       } while (this.#hasMore);
@@ -83,7 +94,6 @@ export class Outbox {
       failure = error;
       throw error;
     } finally {
-      this.#isSending = false;
       sync.perfLog.diffLoadingEnd(handler, failure);
     }
     this.retry.reset();

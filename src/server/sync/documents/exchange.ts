@@ -25,7 +25,7 @@ function* runExchanges(plugin: SyncDO): Waiting<void> {
     }
     plugin.log('start synchronization');
     try {
-      yield* plugin.sendStoredMessages();
+      yield* sendOwnChanges(plugin);
       const isCurrent = !(yield* plugin.resyncRequired()) || (yield* plugin.resyncAllClasses());
       if (isCurrent) yield* plugin.requestStoredMessages();
       else plugin.startAgain = true; // the app has begun a run of its own meanwhile
@@ -33,6 +33,14 @@ function* runExchanges(plugin: SyncDO): Waiting<void> {
       plugin.fireOnError({ error });
       retryLater(plugin, error);
     }
+  }
+}
+
+/** All of them, also those that are on their way already: until they are answered, they count as newer than what comes. */
+function* sendOwnChanges(plugin: SyncDO): Waiting<void> {
+  while (!(yield* plugin.sendStoredMessages())) {
+    const outbox = plugin.sync.outboxes.get(plugin.id);
+    if (!outbox || !(yield* outbox.ended())) return; // the link has ended
   }
 }
 

@@ -24,6 +24,7 @@ describeInChromium('what the recorder has kept of a logged-in member', () => {
     await press(shown(app, 'Prenota'));
     await app.getByText('Operazione eseguita, grazie!').waitFor();
     await press(shown(app, 'OK'));
+    await app.getByText('Prenota', { exact: true }).waitFor({ state: 'detached' }); // its screen closes by itself
     await press(app.locator('.back-button:visible').last());
     await press(shown(app, 'Profilo'));
     await press(shown(app, 'LOGOUT'));

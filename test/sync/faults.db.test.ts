@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { settled } from '../../src/shared/coroutine.ts';
 import type { Database } from '../../src/server/database/database.ts';
 import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
 import { Alarm, Retry } from '../../src/server/sync/alarm.ts';
 import { Sync } from '../../src/server/sync/sync.ts';
+import type { SyncMessage } from '../../src/shared/wire/sync-message.ts';
 import { outcome } from '../setup/waiting.ts';
 import { contents, create, outage, rules, save, Team, wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
@@ -122,6 +124,28 @@ test('a change that altered nothing is not done behind a newer one when its answ
   delete outage.delays;
   expect((await at(phone.session, team))!.Points).toBe(2);
   expect((await at(world.cloud, team))!.Points).toBe(2);
+});
+
+test('a phone that saves while its link begins asks for others when it has sent all of its changes', async () => {
+  const phone = await world.phone('many', { maxMessages: 2 });
+  await inStep(phone);
+  phone.leave();
+  for (const Name of ['1', '2', '3', '4']) await save(create(Team, phone.session, { Name }));
+  const sent: string[] = [];
+  wire.pass = ({ id, params }) => {
+    const { class: handler, ack } = Object(params) as SyncMessage;
+    if (handler === 'DO' && (id === 'sync' || ack)) sent.push(id);
+    return undefined;
+  };
+  phone.sync.DO.onConnect = function* ({ success }) {
+    if (!success) return;
+    yield* create(Team, phone.session, { Name: '5' }).save();
+    while (!sent.length) yield* settled(pause(1));
+  };
+  phone.comeBack();
+  await inStep(phone);
+  wire.pass = () => undefined;
+  expect(sent).toEqual(['msg', 'msg', 'msg', 'msg', 'msg', 'sync']);
 });
 
 test.each([

@@ -65,3 +65,12 @@ test('a popover opens and closes by clicks, and goes with its widget', () => {
   vi.advanceTimersByTime(500);
   expect(document.getElementById('app-ui')!.innerHTML).toBe('');
 });
+
+test('a widget that gets another node and closes at once ends its tooltip once', () => {
+  open('BSText', { tooltip: 'At nine' });
+  act('mouseover');
+  server.send({ obj: 'it', id: 'updateElement', cnt: { tag: 'h2' } });
+  server.send({ obj: 'view', id: 'removeChild', cnt: 'it' });
+  vi.advanceTimersByTime(500);
+  expect(shown()).toEqual([]);
+});

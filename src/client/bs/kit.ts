@@ -40,7 +40,12 @@ export function closeHint(node: HTMLElement, hint: Hint): void {
   shown.hide();
 }
 
-export const endHint = (node: HTMLElement, hint: Hint): void => kit(node)[hint]('destroy');
+/** At once: one that faded could be ended a second time before it has gone. */
+export function endHint(node: HTMLElement, hint: Hint): void {
+  const shown = kit(node).data(`bs.${hint}`) as { $tip?: { removeClass(name: string): void } } | undefined;
+  shown?.$tip?.removeClass('fade');
+  kit(node)[hint]('destroy');
+}
 
 /** Runs the code whenever the kit tells that event of the node itself. */
 export function onKit(node: HTMLElement, event: string, code: (event: Event) => void): void {

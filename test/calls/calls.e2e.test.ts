@@ -79,7 +79,7 @@ describeInChromium('calls', () => {
       return { local: local.videoWidth > 0, remote: remote.videoWidth > 0, tracks: kinds.join() };
     });
   const until = async (page: Page, expected: Partial<Pictures>): Promise<void> => {
-    await expect.poll(() => pictures(page), { timeout: 10_000 }).toMatchObject(expected);
+    await expect.poll(() => pictures(page)).toMatchObject(expected);
   };
 
   test('two clients see each other until one hangs up', async () => {

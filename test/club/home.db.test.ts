@@ -48,7 +48,7 @@ const until = (what: () => unknown, expected: unknown): Promise<void> =>
   vi.waitFor(async () => {
     await client.settle();
     expect(await what()).toEqual(expected);
-  }, 5000);
+  });
 const shown = (name: string, property: string): unknown[] =>
   client.named(name).map((element) => element[property] as unknown);
 const tap = (name: string): Promise<unknown> =>

@@ -63,7 +63,7 @@ async function openDetail({ Codice }: Evento): Promise<EventoDettaglio> {
   const doEv = (await outcome(CVDB.Evento.loadByKey(user.app, { Codice })))!;
   user.app.main.push('EventoDettaglio', { doEv });
   const detail = await user.top<EventoDettaglio>('EventoDettaglio');
-  await vi.waitFor(() => expect(detail.IonCard.visible).toBe(true), 3000);
+  await vi.waitFor(() => expect(detail.IonCard.visible).toBe(true));
   return detail;
 }
 
@@ -78,13 +78,13 @@ test('an event ends with those who came, another one is called off', async () =>
       .map((row) => row!.document)
       .map((document) => `${document.NickName} ${document.Partecipa ? 'x' : '-'}`)
       .join(', ');
-  await vi.waitFor(() => expect(ticks()).toBe('bruno x, ada -, carla -'), 3000);
+  await vi.waitFor(() => expect(ticks()).toBe('bruno x, ada -, carla -'));
   const boxOf = (place: number): RemElem => ending.dmUtente.uiRows[place]!.element!;
-  await vi.waitFor(() => expect(boxOf(2)?.containsClass('inactive')).toBe(true), 3000);
+  await vi.waitFor(() => expect(boxOf(2)?.containsClass('inactive')).toBe(true));
   await user.press(boxOf(0));
   await user.press(boxOf(2));
   expect(ticks()).toBe('bruno -, ada -, carla x'); // nobody changes places
-  await vi.waitFor(() => expect(boxOf(2).containsClass('inactive')).toBe(false), 3000);
+  await vi.waitFor(() => expect(boxOf(2).containsClass('inactive')).toBe(false));
 
   await user.press(ending.btnSalva);
   expect(await user.answer(0)).toBe("Concludi l'evento <b>Giro &lt;b&gt;</b> ?");
@@ -115,7 +115,7 @@ test('an event ends with those who came, another one is called off', async () =>
   await user.top('Informazioni');
   expect(await stored(other)).toMatchObject({ Stato: 'A', Annotazione: 'Piove' });
   expect(await memosAbout(club, other.Codice)).toBe('A');
-}, 30_000);
+});
 
 test('a ride comes into the catalogue, is changed, serves an event, and can not be deleted then', async () => {
   user.app.main.push('GiriList');
@@ -135,7 +135,7 @@ test('a ride comes into the catalogue, is changed, serves an event, and can not 
   await user.type(form.fldlinkWhipLive, '');
   await user.press(form.btnSalva);
   await user.top('GiriList');
-  await vi.waitFor(() => expect(list.dmGiri.rows[0]?.element).toBeTruthy(), 3000);
+  await vi.waitFor(() => expect(list.dmGiri.rows[0]?.element).toBeTruthy());
   const { Codice } = list.dmGiri.rows[0]!.document;
   expect(await memosAbout(club, Codice)).toBe('G');
 
@@ -154,7 +154,7 @@ test('a ride comes into the catalogue, is changed, serves an event, and can not 
   const event = (await outcome(CVDB.Evento.loadByKey(user.app, { Codice: code })))!;
   user.app.main.push('SelezionaGiro', { doEv: event });
   const picker = await user.top<SelezionaGiro>('SelezionaGiro');
-  await vi.waitFor(() => expect(picker.dmGiri.rows[0]?.element).toBeTruthy(), 3000);
+  await vi.waitFor(() => expect(picker.dmGiri.rows[0]?.element).toBeTruthy());
   await user.press(picker.dmGiri.rows[0]!.element!);
   await user.answer(1);
   await user.top('GiroDettaglio');
@@ -166,7 +166,7 @@ test('a ride comes into the catalogue, is changed, serves an event, and can not 
   expect(await user.answer(0)).toBe('Non è stato possibile eliminare il giro');
   expect([detail.Title.innerText, detail.dmGiro.document!.deleted]).toEqual(['Lago', false]);
   user.app.main.pop(2);
-}, 30_000);
+});
 
 test('the archive shows each past event once, the latest first', async () => {
   const titles: string[] = [];
@@ -187,14 +187,14 @@ test('the archive shows each past event once, the latest first', async () => {
       row?.element ? [row as typeof row & { element: Storia['Template'] }] : [],
     );
   for (let shown = 10; shown < 46; shown += 10) {
-    await vi.waitFor(() => expect(rows()).toHaveLength(shown), 3000);
+    await vi.waitFor(() => expect(rows()).toHaveLength(shown));
     await user.send({ obj: dmStoria.schema!.listBox!.id, id: 'onNextPage', content: {} });
   }
-  await vi.waitFor(() => expect(rows()).toHaveLength(46), 3000);
+  await vi.waitFor(() => expect(rows()).toHaveLength(46));
   const events = rows().map(({ document }) => document);
   expect(events.map(({ Titolo }) => Titolo).toSorted()).toEqual([...titles, 'Il primo'].toSorted());
   const days = events.map(({ DaData }) => DaData.getTime());
   expect(days).toEqual(days.toSorted((one, other) => other - one));
   const counts = () => rows().map(({ element }) => element.Box.Info.Container.Bikers.innerText);
-  await vi.waitFor(() => expect(counts()).toEqual([...Array<string>(45).fill('0 bikers'), '1 bikers']), 3000);
-}, 30_000);
+  await vi.waitFor(() => expect(counts()).toEqual([...Array<string>(45).fill('0 bikers'), '1 bikers']));
+});

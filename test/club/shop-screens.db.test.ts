@@ -54,7 +54,7 @@ const enter = async (name: string): Promise<void> => {
   await user.top('Informazioni');
 };
 const until = (what: () => unknown, expected: unknown): Promise<void> =>
-  vi.waitFor(async () => expect(await what()).toEqual(expected), 3000);
+  vi.waitFor(async () => expect(await what()).toEqual(expected));
 
 /** The element of a list's row, once it stands. */
 const rowOf = async (
@@ -65,7 +65,7 @@ const rowOf = async (
     const element = list.rows[place]?.element;
     if (!element) throw new Error('The row is not there');
     return element;
-  }, 3000);
+  });
 
 async function openItem(): Promise<MercandisingDettaglio> {
   user.app.main.push('Merchandising');
@@ -193,7 +193,7 @@ test('staff offer something, members book it and change their minds, staff hand 
   expect(user.app.main.getActivePage()).toBe(counter);
   await until(() => [counter.txtTotale.innerText, counter.dmPrenotazioni.length], ['0.00 €', 0]);
   expect(await bookings()).toEqual(['bruno 2 L C']);
-}, 30_000);
+});
 
 test('staff write news, which members are told', async () => {
   const pushed: string[] = [];

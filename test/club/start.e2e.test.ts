@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import pg from 'pg';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { swipe } from '../setup/ion-browser.ts';
 import { acceptNotice, enter, logIn, press, settled, shown, useClubHost } from './host.ts';
@@ -235,11 +235,13 @@ describeInChromium('the club in a browser', () => {
     const database = new pg.Client(address);
     await database.connect();
     await database.query('alter table merchandising rename to gone');
+    onTestFinished(async () => {
+      await database.query('alter table gone rename to merchandising');
+      await database.end();
+    });
     await press(shown(page, 'Merchandising'));
     const line = /WARN - Error while executing query: .+"merchandising" does not exist.+/;
     await expect.poll(() => club.log).toMatch(line);
-    await database.query('alter table gone rename to merchandising');
-    await database.end();
     const [, data] = /data: (.+)\)$/.exec(line.exec(club.log)![0])!;
     expect(JSON.parse(data!)).toMatchObject({
       screen: 'Main',

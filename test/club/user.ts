@@ -4,9 +4,6 @@ import type { Child } from '../../src/server/core/ui/rem-elem.ts';
 import type { View } from '../../src/server/core/ui/view.ts';
 import { FakeClient, turns } from '../setup/session.ts';
 
-/** Milliseconds; a step takes few of them, but the machine may be busy. */
-const patience = 10_000;
-
 /** Somebody with the app in hand, who waits for what comes of each step. */
 export class ClubUser extends FakeClient {
   get app(): ClubSession {
@@ -18,7 +15,7 @@ export class ClubUser extends FakeClient {
       const { main } = this.app;
       expect(main.getActivePage()?.className).toBe(name);
       expect(this.sees(main.getActivePage()!)).toBe(true);
-    }, patience);
+    });
     await turns(); // what it shows at first stands
     return this.app.main.getActivePage() as V;
   }
@@ -44,7 +41,7 @@ export class ClubUser extends FakeClient {
       );
       if (!open) throw new Error('Nothing is asked');
       return open;
-    }, patience);
+    });
     await this.send({ id: 'popupBoxReturn', content: { cbId: popup.cbId, res } });
     return popup.options.message;
   }

@@ -39,7 +39,7 @@ test('the embedded server keeps its data, and belongs to one host at a time', as
   const next = await embeddedServer(dataDir, 'club');
   onTestFinished(() => next.stop());
   expect(await ask(`${next.address}/club-Trails`, 'select a from t')).toEqual([1]);
-}, 60_000);
+});
 
 test('a user who may not make databases works with one that is there', async () => {
   const home = `${inject('pgUrl')}/postgres`;

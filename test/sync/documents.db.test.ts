@@ -269,7 +269,7 @@ test('a phone that could not ask for the changes of others asks again while its 
     throw new Error('Not now');
   };
   phone.cut();
-  await expect.poll(() => ended, { timeout: 20_000 }).toEqual(['error', 'started', 'completed']);
+  await expect.poll(() => ended).toEqual(['error', 'started', 'completed']);
   expect(DO.isSynchronized).toBe(true);
 });
 

@@ -211,7 +211,7 @@ test.each<[string, (sync: Sync, handler: string) => boolean, number]>([
       yield* [];
     });
     phone.cut();
-    await vi.waitUntil(() => count >= place, { timeout: 10_000 });
+    await vi.waitUntil(() => count >= place);
     const team = create(Team, world.office, { Name: `News for ${side}` });
     await save(team);
     await outcome((world.office.sync as Sync).sendMessage({ ttl: 60, topics: '*', body: side }));
@@ -348,8 +348,8 @@ test('a phone that can not store what it gets asks for it less and less', async 
     pages++;
   };
   await pause(2000);
-  expect(pages).toBeGreaterThan(2);
   expect(pages).toBeLessThan(12);
+  await expect.poll(() => pages).toBeGreaterThan(2);
 });
 
 test('a phone that has room for some changes only takes the others less and less often', async () => {
@@ -369,7 +369,7 @@ test('a phone that has room for some changes only takes the others less and less
   phone.leave();
   for (const Name of ['Small', 'Large']) await save(create(Team, world.cloud, { Name }));
   phone.comeBack();
-  await expect.poll(() => pauses.length, { timeout: 20_000 }).toBeGreaterThan(2);
+  await expect.poll(() => pauses.length).toBeGreaterThan(2);
   expect(pauses.slice(0, 3)).toEqual([5000, 10_000, 20_000]);
   restore();
 });

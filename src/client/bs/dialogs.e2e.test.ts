@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
 import type {} from '../../../test/setup/client-page.ts';
+import { cameToRest } from '../../../test/setup/ion-browser.ts';
 import { openPage } from '../../../test/setup/wrapper-page.ts';
 import { bsRequirements } from '../../shared/widgets/bs/requirements.ts';
 import { mdRequirements } from '../../shared/widgets/md/requirements.ts';
@@ -20,7 +21,7 @@ describeInChromium('modals and popups of the grid family', () => {
   const send = (...commands: UiCommand[]): Promise<void> =>
     page.evaluate((list) => screenServer.send(...list), commands);
   /** Waits until a dialog has come, or gone, and presses on it count. */
-  const settle = (): Promise<void> => page.evaluate(() => passTime(600));
+  const settle = (): Promise<void> => cameToRest(page, 600);
   const press = (text: string) => () =>
     page.locator('.modal:visible').last().getByText(text, { exact: true }).click();
   const key = (name: string) => () => page.keyboard.press(name);

@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
 import type {} from '../../../test/setup/client-page.ts';
+import { cameToRest } from '../../../test/setup/ion-browser.ts';
 import { openPage } from '../../../test/setup/wrapper-page.ts';
 import { bsRequirements } from '../../shared/widgets/bs/requirements.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';
@@ -28,7 +29,7 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     page.evaluate((list) => screenServer.send(...list), commands);
   const call = (obj: string, id: string, ...params: unknown[]): Promise<void> =>
     send({ obj, id, cnt: { params } });
-  const settle = (ms = 800): Promise<void> => page.evaluate((time) => passTime(time), ms);
+  const settle = (ms = 800): Promise<void> => cameToRest(page, ms);
   const told = (): Promise<unknown[]> =>
     page.evaluate(() =>
       screenServer.events().map(({ obj, id, content }) => {

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
+import { cameToRest } from '../../../test/setup/ion-browser.ts';
 import { openMdPage } from '../../../test/setup/md-browser.ts';
 import type {} from '../../../test/setup/md-page.ts';
 import type { ElementConfig } from '../../shared/wire/element-config.ts';
@@ -19,7 +20,7 @@ describeInChromium('dialogs and popups of the material family', () => {
   const send = (...commands: UiCommand[]): Promise<void> =>
     page.evaluate((list) => screenServer.send(...list), commands);
   /** Waits until presses on a new dialog count, and what the page tells later has been told. */
-  const settle = (): Promise<void> => page.evaluate(() => passTime(450));
+  const settle = (): Promise<void> => cameToRest(page, 450);
   const top = () => page.locator('dialog[open]').last();
   const press = (text: string) => () => top().getByText(text, { exact: true }).click();
   const key = (name: string) => () => page.keyboard.press(name);

@@ -97,12 +97,17 @@ describeInChromium('small widgets over libraries', () => {
     expect(await told()).toEqual([]);
     await page.mouse.move(20, 10);
     await page.mouse.down();
-    for (const x of [30, 50, 60]) await page.mouse.move(x, 10);
-    await page.evaluate(() => passTime(120));
+    await page.evaluate(() => {
+      // In one go, however busy the machine is.
+      for (const clientX of [30, 50, 60]) {
+        document.documentElement.dispatchEvent(
+          new MouseEvent('mousemove', { clientX, clientY: 10, buttons: 1 }),
+        );
+      }
+      return passTime(120);
+    });
     await page.mouse.up();
-    const messages = await told();
-    expect(messages.length).toBeLessThan(4); // two, unless the machine is busy
-    expect(messages.slice(-2)).toEqual([
+    expect(await told()).toEqual([
       [['chgProp', '60.00'], 'onUpdate'],
       [['chgProp', '60.00'], 'onChange'],
     ]);

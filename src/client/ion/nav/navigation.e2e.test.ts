@@ -207,7 +207,11 @@ describeInChromium('navigation', () => {
     const heard: string[] = [];
     const place = (): Promise<unknown> => page.evaluate('history.state.place');
     const move = async (by: number): Promise<void> => {
-      await page.evaluate((steps) => history.go(steps), by);
+      await page.evaluate(async (steps) => {
+        const moved = new Promise((done) => addEventListener('popstate', done, { once: true }));
+        history.go(steps);
+        await moved;
+      }, by);
       await page.waitForTimeout(100);
       heard.push(...(await events()));
     };

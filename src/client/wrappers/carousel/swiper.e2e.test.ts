@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
 import type {} from '../../../../test/setup/client-page.ts';
-import { swipe } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, swipe } from '../../../../test/setup/ion-browser.ts';
 import { openWrapperPage } from '../../../../test/setup/wrapper-page.ts';
 import type { ElementConfig } from '../../../shared/wire/element-config.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
@@ -46,12 +46,13 @@ describeInChromium('a carousel', () => {
       }),
     );
   /** The slide that fills the carousel, once nothing moves any more. */
-  const shown = (): Promise<string> =>
-    page.evaluate(async () => {
-      await passTime(400);
+  const shown = async (): Promise<string> => {
+    await cameToRest(page, 400);
+    return page.evaluate(() => {
       const node = document.elementFromPoint(200, 150) as HTMLElement;
       return node.closest('.swiper-slide')!.textContent;
     });
+  };
 
   test('goes around in a loop of which every slide works, and tells each once', async () => {
     await show({ loop: true, events: ['onChange'] });

@@ -96,13 +96,14 @@ describeInChromium('the chat with a bot', () => {
       };
     });
     for (const speak of ['one', 'two', 'three']) await say({ chatEventId: 'onMessage', speak });
-    await told('onMessage');
+    await page.evaluate(() =>
+      untilTrue(() => screenServer.received.flat().filter(({ id }) => id === 'onMessage').length === 3),
+    );
     const answer = (): Promise<unknown> =>
       page.evaluate(() => {
         Client.mainFrame.device.onMessage({ id: 'speakCB', content: { result: true } });
         return Reflect.get(window, 'spoken') as unknown;
       });
-    await page.waitForTimeout(50);
     expect(await answer()).toEqual(['one', 'two', 'three']);
     expect(await answer()).toEqual(['one', 'two', 'three', '']);
     expect(await heard()).toEqual([['startlistening', undefined]]);

@@ -61,7 +61,7 @@ test('an upload tells how much has gone out, and stops when it is told to', asyn
     throw new Error('the hook fails');
   };
   expect(await outcome(url.upload(fs.file('big')))).toEqual({ error: new Error('the hook fails') });
-}, 30_000);
+});
 
 test('half a packed answer leaves the old file', async () => {
   await writeFile(path.join(root, 'files/old'), 'old');

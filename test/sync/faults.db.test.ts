@@ -143,9 +143,8 @@ test('a phone that saves while its link begins asks for others when it has sent 
     while (!sent.length) yield* settled(pause(1));
   };
   phone.comeBack();
-  await inStep(phone);
+  await expect.poll(() => sent).toEqual(['msg', 'msg', 'msg', 'msg', 'msg', 'sync']);
   wire.pass = () => undefined;
-  expect(sent).toEqual(['msg', 'msg', 'msg', 'msg', 'msg', 'sync']);
 });
 
 test.each([

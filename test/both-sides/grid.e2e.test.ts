@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { clientWords } from '../../src/app/client-words.ts';
 import { describeInChromium } from '../setup/chromium.ts';
-import { takesPresses } from '../setup/ion-browser.ts';
+import { takesPresses } from '../setup/gestures.ts';
 import { useApp } from './use-app.ts';
 
 describeInChromium('an app of the grid family', () => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { takesPresses } from '../setup/ion-browser.ts';
+import { takesPresses } from '../setup/gestures.ts';
 import type {} from '../setup/client-page.ts';
 import { useApp } from './use-app.ts';
 

@@ -13,7 +13,7 @@ import type {
 } from 'playwright-core';
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { launchChromium, tellPages } from '../setup/chromium.ts';
-import { takesPresses } from '../setup/ion-browser.ts';
+import { takesPresses } from '../setup/gestures.ts';
 
 export interface Login {
   email: string;

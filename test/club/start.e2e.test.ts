@@ -4,7 +4,7 @@ import pg from 'pg';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { swipe } from '../setup/ion-browser.ts';
+import { swipe } from '../setup/gestures.ts';
 import { acceptNotice, enter, logIn, press, settled, shown, useClubHost } from './host.ts';
 
 /** Milliseconds after which a second tap on a button counts. */

@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
 import type {} from '../../../test/setup/client-page.ts';
-import { cameToRest } from '../../../test/setup/ion-browser.ts';
+import { cameToRest } from '../../../test/setup/gestures.ts';
 import { openPage } from '../../../test/setup/wrapper-page.ts';
 import { bsRequirements } from '../../shared/widgets/bs/requirements.ts';
 import type { UiCommand } from '../../shared/wire/ui-command.ts';

@@ -30,20 +30,29 @@ export function startHint(node: HTMLElement, hint: Hint): void {
   if (hint === 'tooltip') node.title = ''; // the kit takes over the first only: the browser would show the next one, too
 }
 
-export const hasHint = (node: HTMLElement, hint: Hint): boolean => Boolean(kit(node).data(`bs.${hint}`));
+/** What the kit keeps at a node with a hint. */
+interface HintState {
+  inState: object;
+  /** What stands in the page; made when it is first shown. */
+  $tip?: { removeClass(name: string): void };
+  hide(): void;
+}
+const stateOf = (node: HTMLElement, hint: Hint): HintState | undefined =>
+  kit(node).data(`bs.${hint}`) as HintState | undefined;
+
+export const hasHint = (node: HTMLElement, hint: Hint): boolean => Boolean(stateOf(node, hint));
 
 /** Takes it off the page until somebody asks for it again. Nobody can leave a node that has hidden. */
 export function closeHint(node: HTMLElement, hint: Hint): void {
-  const shown = kit(node).data(`bs.${hint}`) as { inState: object; hide(): void } | undefined;
-  if (!shown) return;
-  shown.inState = { click: false, hover: false, focus: false };
-  shown.hide();
+  const state = stateOf(node, hint);
+  if (!state) return;
+  state.inState = { click: false, hover: false, focus: false };
+  state.hide();
 }
 
 /** At once: one that faded could be ended a second time before it has gone. */
 export function endHint(node: HTMLElement, hint: Hint): void {
-  const shown = kit(node).data(`bs.${hint}`) as { $tip?: { removeClass(name: string): void } } | undefined;
-  shown?.$tip?.removeClass('fade');
+  stateOf(node, hint)?.$tip?.removeClass('fade');
   kit(node)[hint]('destroy');
 }
 

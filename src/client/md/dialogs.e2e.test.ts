@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
-import { cameToRest } from '../../../test/setup/ion-browser.ts';
+import { cameToRest } from '../../../test/setup/gestures.ts';
 import { openMdPage } from '../../../test/setup/md-browser.ts';
 import type {} from '../../../test/setup/md-page.ts';
 import type { ElementConfig } from '../../shared/wire/element-config.ts';

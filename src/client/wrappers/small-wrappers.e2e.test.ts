@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
-import { swipe } from '../../../test/setup/ion-browser.ts';
+import { swipe } from '../../../test/setup/gestures.ts';
 import type {} from '../../../test/setup/client-page.ts';
 import { openWrapperPage } from '../../../test/setup/wrapper-page.ts';
 import type { ElementConfig } from '../../shared/wire/element-config.ts';

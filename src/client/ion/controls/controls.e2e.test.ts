@@ -1,7 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { cameToRest, openIonPage, swipe, swipeWithSecondFinger } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, swipe, swipeWithSecondFinger } from '../../../../test/setup/gestures.ts';
+import { openIonPage } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('controls under a finger', () => {
   let browser: Browser;

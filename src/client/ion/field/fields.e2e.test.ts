@@ -1,7 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe, takesPresses } from '../../../../test/setup/ion-browser.ts';
+import { swipe, takesPresses } from '../../../../test/setup/gestures.ts';
+import { openIonPage } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('fields', () => {
   let browser: Browser;

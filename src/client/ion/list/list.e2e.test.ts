@@ -1,7 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { cameToRest, openIonPage, swipe, takesPresses } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, swipe, takesPresses } from '../../../../test/setup/gestures.ts';
+import { openIonPage } from '../../../../test/setup/ion-browser.ts';
 import type { ElementConfig } from '../../../shared/wire/element-config.ts';
 
 describeInChromium('lists under a finger', () => {

@@ -1,7 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { cameToRest, openIonPage, swipe, swipeWithSecondFinger } from '../../../../test/setup/ion-browser.ts';
+import { cameToRest, swipe, swipeWithSecondFinger } from '../../../../test/setup/gestures.ts';
+import { openIonPage } from '../../../../test/setup/ion-browser.ts';
 
 /** A screen as the club's: the menu in a split pane, beside the page. */
 function openScreen([look, when]: readonly ['ios' | 'md', string]): void {

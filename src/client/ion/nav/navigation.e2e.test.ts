@@ -1,7 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe } from '../../../../test/setup/ion-browser.ts';
+import { swipe } from '../../../../test/setup/gestures.ts';
+import { openIonPage } from '../../../../test/setup/ion-browser.ts';
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 
 /** A server side that stacks pages: each has a bar with a back button, and a button that leads to the next. */

@@ -1,7 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, takesPresses } from '../../../../test/setup/ion-browser.ts';
+import { takesPresses } from '../../../../test/setup/gestures.ts';
+import { openIonPage } from '../../../../test/setup/ion-browser.ts';
 import type { ViewOptions } from '../../../shared/wire/element-config.ts';
 
 /** An opener of 100 x 40 px at a place of the screen. */

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { PopupOptions } from '../../../shared/wire/popup-options.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';
 import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
-import { takesPresses } from '../../../../test/setup/ion-browser.ts';
+import { takesPresses } from '../../../../test/setup/gestures.ts';
 
 const popup = (cbId: string, options: PopupOptions): UiCommand => ({ id: 'popup', cnt: { options, cbId } });
 

@@ -1,7 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeInChromium, launchChromium } from '../../../../test/setup/chromium.ts';
-import { openIonPage, swipe, swipeWithSecondFinger } from '../../../../test/setup/ion-browser.ts';
+import { swipe, swipeWithSecondFinger } from '../../../../test/setup/gestures.ts';
+import { openIonPage } from '../../../../test/setup/ion-browser.ts';
 
 describeInChromium('tabs', () => {
   let browser: Browser;

@@ -14,7 +14,7 @@ Object.assign(phoneGate, {
   },
   hears,
   load: admitLoad,
-  save: (doc, { childLevel }) => save(doc, childLevel),
+  save,
   call: admitCall,
   hiding,
 } satisfies typeof phoneGate);

@@ -59,7 +59,7 @@ export class CambiaPwd extends clubScreen(tree) implements HandlersOf<typeof tre
   *applica(): Waiting<void> {
     const { fldOldPwd, fldNewPwd, fldConfPwd, member } = this;
     const [current, wanted, again] = [fldOldPwd, fldNewPwd, fldConfPwd].map(({ value }) =>
-      String(value ?? ''),
+      String(value ?? '').trim(),
     );
     let refusal: string;
     try {

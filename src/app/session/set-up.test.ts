@@ -223,7 +223,7 @@ test('only a phone shows whether it reaches the cloud, and leaves its member whe
     connect(true),
     100,
     [
-      { type: 'loading', message: 'In connessione con CVR...' },
+      { type: 'loading', dismiss: false, message: 'In connessione con CVR...' },
       { type: 'loading', dismiss: true },
     ],
     true,

@@ -1,9 +1,12 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { prove } from '../../src/app/cloud/login.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
 import type { Utente } from '../../src/app/documents/utente.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
 import type { LoadOptions } from '../../src/server/documents/types.ts';
+import { hideInChange } from '../../src/server/sync/documents/variations.ts';
 import { Mailer } from '../../src/server/services/mail/mailer.ts';
+import type { SyncMessage } from '../../src/shared/wire/sync-message.ts';
 import { outcome } from '../setup/waiting.ts';
 import { memosAbout } from './people.ts';
 import { phoneOf } from './phone.ts';
@@ -225,6 +228,37 @@ test('what a phone may see and change of members is decided on the cloud', async
     IDUtente: ben.Codice,
     Nome: 'Lampo',
   });
+});
+
+test('what a member has in a new column reaches no other, whatever way it takes', async () => {
+  const { member: nora } = await phoneWith('Nora');
+  const { phone, member: rino } = await phoneWith('Rino');
+  const cloud = club.open();
+  prove(cloud, rino.Codice);
+  const film = { IDUtente: nora.Codice, Titolo: 'Salti', Anno: 2026, LInk: 'https://x.it' };
+  const video = await store(club.open(), 'Video', film);
+  const { schema } = CVDB.Utente;
+  const value = { expr: 'lower', funct: true, p: [{ expr: 'NickName', from: '' }] };
+  schema.addColumn({ name: 'Telefono', datatype: 'vc', expression: value, synchronize: true });
+  try {
+    const seen = async (code: string) =>
+      (await outcome(CVDB.Utente.loadByKey(phone, code)))!.getProp('Telefono') as unknown;
+    expect([await seen(rino.Codice), await seen(nora.Codice)]).toEqual(['rino', '']);
+    const all = (await outcome(CVDB.Utente.loadCollection(phone))).getLoopCollection();
+    expect(all.map((one) => one.getProp('Telefono') as unknown).filter(Boolean)).toEqual(['rino']);
+    const held = (await outcome(CVDB.Video.loadByKey(phone, video.Codice)))!.DoUtente!;
+    expect([held.Nome, held.getProp('Telefono')]).toEqual(['Nora', '']);
+    const sorted = outcome(CVDB.Utente.loadCollection(phone, null, { orderBy: 'Telefono' }));
+    await expect(sorted).rejects.toThrow('Telefono');
+    const changes = [nora, rino].map((one) => ({
+      body: { dna: one.getDNA(), stt: 'U', cnt: { Nome: 'X', Telefono: '1' } },
+    }));
+    for (const change of changes) await outcome(hideInChange(cloud, change as unknown as SyncMessage));
+    expect(changes.map(({ body }) => Object.keys(body.cnt))).toEqual([['Nome'], ['Nome', 'Telefono']]);
+  } finally {
+    schema.properties.pop();
+    delete schema.columns['Telefono'];
+  }
 });
 
 test('a member joins an event with the meal, and leaves it alone', async () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DocumentName } from '../documents/registry.ts';
+import { Utente } from '../documents/utente.ts';
 import { refusals, refused } from '../rules/refusals.ts';
 import { judge, withheld, type Asker, type Facts } from './rights.ts';
 
@@ -205,12 +206,19 @@ test.each<[DocumentName, string, string]>([
   expect(may.map(([letter]) => letter).join('')).toBe(expected);
 });
 
-test('what is withheld of a member depends on who asks', () => {
-  const all = ['Codice', 'Nome', 'Email', 'Password', 'FotoCertificato', 'Disclaimer'];
+test('members see of others only what is meant for them, and strangers next to nothing', () => {
+  const today = Utente.schema.properties.map(({ name }) => name);
   const hidden = (by: Asker, MostraProfilo: boolean) =>
-    all.filter((name) => withheld(by, { Codice: 'me', MostraProfilo }, all).includes(name));
-  expect(hidden(null, true)).toEqual(['Nome', 'Password', 'FotoCertificato', 'Disclaimer']);
+    withheld(by, { Codice: 'me', MostraProfilo }, [...today, 'NewColumn']);
+  const own = [
+    ...['Password', 'Disclaimer', 'DataAccettazione', 'Fototessera'],
+    ...['FotoCertificato', 'DataScadenzaCertificato', 'AccettaInformativa', 'DataInformativa'],
+  ];
+  for (const by of [staff, { Codice: 'her', Ruolo: 'G' } as const]) {
+    expect(hidden(by, true)).toEqual([...own, 'NewColumn']);
+    expect(hidden(by, false)).toEqual(['Email', ...own, 'NewColumn']);
+  }
   expect(hidden(member, false)).toEqual(['Password']);
-  expect(hidden(staff, true)).toEqual(['Password', 'FotoCertificato', 'Disclaimer']);
-  expect(hidden(staff, false)).toEqual(['Email', 'Password', 'FotoCertificato', 'Disclaimer']);
+  const all = [...today, 'NewColumn'];
+  expect(hidden(null, true)).toEqual(all.filter((name) => name !== 'Codice' && name !== 'Email'));
 });

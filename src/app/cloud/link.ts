@@ -14,7 +14,7 @@ Object.assign(phoneGate, {
   },
   hears,
   load: admitLoad,
-  save,
+  save: (doc, { childLevel }, uid) => save(doc, childLevel, uid),
   call: admitCall,
   hiding,
 } satisfies typeof phoneGate);

@@ -113,6 +113,22 @@ export function holdBefore(session: Session, beginning: string): Promise<void> {
 
 export const databaseOf = (session: Session): Database => session.defaultInstance['DBCorvalle'] as Database;
 
+/** Does something while the database fails at whatever needs that table. */
+export async function withoutTable(
+  club: TestClub,
+  name: string,
+  work: () => Promise<unknown>,
+): Promise<void> {
+  const rename = (from: string, to: string): Promise<unknown> =>
+    outcome(databaseOf(club.open()).runSQL(`alter table ${from} rename to ${to}`, false));
+  await rename(name, 'Gone');
+  try {
+    await work();
+  } finally {
+    await rename('Gone', name);
+  }
+}
+
 /** A document marked for insertion; its values come after the defaults. */
 export function create<N extends DocumentName>(
   app: Session,

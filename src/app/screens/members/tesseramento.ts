@@ -2,6 +2,7 @@ import { all, type Waiting } from '../../../shared/coroutine.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import { CVDB } from '../../documents/registry.ts';
+import { currentApplication } from '../../services/application.ts';
 import { vltStatoIscrizione } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
@@ -24,17 +25,11 @@ export class Tesseramento extends clubScreen(tree) implements HandlersOf<typeof 
     yield* this.caricaIscrizione();
   }
 
-  private get key() {
-    return { IDUtente: this.member.Codice, AnnoIscrizione: this.app.AnnoIscrizioneAttivo };
-  }
-
   *caricaIscrizione(): Waiting<void> {
-    const { app, key } = this;
     const isNewest = newest(this, 'iscrizione');
-    const year = key.AnnoIscrizione;
-    const applications = year ? yield* CVDB.Iscrizione.loadCollection(app, key) : undefined;
+    const year = this.app.AnnoIscrizioneAttivo;
+    const state = (yield* currentApplication(this.app))?.Stato;
     if (!isNewest()) return;
-    const state = applications?.getLoopCollection().at(-1)?.Stato;
     this.cntIscrizione.visible = !state;
     this.cntIscrizioneEseguita.visible = Boolean(state);
     this.txtAnnoIscrizione.innerText = year
@@ -73,8 +68,8 @@ export class Tesseramento extends clubScreen(tree) implements HandlersOf<typeof 
     yield* this.print('stampaLiberatoria');
   }
   private *print(form: 'stampaRichiestaAssociazione' | 'stampaLiberatoria'): Waiting<void> {
-    const application = yield* CVDB.Iscrizione.loadByKey(this.app, this.key);
-    yield* CVDB.Utils[form](this.app, application!);
+    const application = yield* currentApplication(this.app);
+    if (application) yield* CVDB.Utils[form](this.app, application);
   }
 }
 publish('Tesseramento', Tesseramento);

@@ -6,6 +6,7 @@ import { webAddress } from '../../rules/web-address.ts';
 import { find } from '../../services/find.ts';
 import { vltTipoNotifica as type } from '../../values/club-lists.ts';
 import type { ClubScreen } from '../screen.ts';
+import { openItem } from '../shop/open-item.ts';
 
 interface TargetOptions {
   /** A member who is not there any more has an empty profile. */
@@ -30,10 +31,7 @@ function* booking(screen: ClubScreen, Codice: string): Waiting<void> {
 }
 function* item(screen: ClubScreen, Codice: string): Waiting<void> {
   const gadget = yield* find(CVDB.Merchandising, screen.app, { Codice });
-  if (!gadget) return;
-  const own = { IDMerchandising: Codice, IDUtente: screen.member.Codice };
-  const prenot = yield* CVDB.Prenotazione.loadByKey(screen.app, own);
-  screen.push('MercandisingDettaglio', prenot ? { gadget, prenot } : { gadget });
+  if (gadget) yield* openItem(screen, gadget);
 }
 function* ride(screen: ClubScreen, Codice: string): Waiting<void> {
   const giro = yield* find(CVDB.Giro, screen.app, { Codice });

@@ -11,6 +11,7 @@ import { clubScreen } from '../screen.ts';
 import { newest } from '../shared/newest.ts';
 import { bookedItems, showBooking, type BookedItems } from './booked-items.ts';
 import { chooseReceiver } from './choose-receiver.ts';
+import { openItem } from './open-item.ts';
 import { tree } from './merchandising.tree.ts';
 
 /** The club's shop: what can be booked, what lies ready, and what the member has booked. */
@@ -79,10 +80,7 @@ export class Merchandising extends clubScreen(tree) implements HandlersOf<typeof
   }
 
   *apriGadget(_event: unknown, { row }: InRow<Merchandising['dmMercatino']>): Waiting<void> {
-    const { document: gadget } = row;
-    const own = { IDMerchandising: gadget.Codice, IDUtente: this.member.Codice };
-    const prenot = yield* CVDB.Prenotazione.loadByKey(this.app, own);
-    this.push('MercandisingDettaglio', prenot ? { gadget, prenot } : { gadget });
+    yield* openItem(this, row.document);
   }
   nuovoGadget(): void {
     this.push('MerchandisingGestione');

@@ -80,6 +80,9 @@ export interface LastId {
 
 export type DocumentCommand = RemoteLoad | RemoteSave | RemoteCall | ResyncRequired | ResyncClass | LastId;
 
+/** The cloud remembers it: a long text would fill the memory. */
+const isName = (uid: unknown): uid is string => typeof uid === 'string' && uid.length <= 50;
+
 /** Reads a command from a phone; nothing when this side knows none like it. */
 export function readDocumentCommand(value: unknown): DocumentCommand | undefined {
   if (!isRecord(value)) return undefined;
@@ -97,8 +100,7 @@ export function readDocumentCommand(value: unknown): DocumentCommand | undefined
     return targets === 1 ? (value as unknown as RemoteCall) : undefined;
   }
   if ((id !== 'remoteLoad' && id !== 'remoteSave') || !isRecord(doc)) return undefined;
-  if (id === 'remoteSave')
-    return { id, doc, opts: isRecord(opts) ? opts : {}, ...(typeof uid === 'string' && { uid }) };
+  if (id === 'remoteSave') return { id, doc, opts: isRecord(opts) ? opts : {}, ...(isName(uid) && { uid }) };
   if (collName !== undefined && typeof collName !== 'string') return undefined;
   const lists = Object.entries(isRecord(filters) ? filters : {}).filter(
     (entry): entry is [string, ColumnFilter[]] => Array.isArray(entry[1]) && entry[1].every(isRecord),

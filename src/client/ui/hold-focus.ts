@@ -55,6 +55,13 @@ export function goBelow(places: Place[]): void {
   else goTo(place);
 }
 
+/** Gives the focus to something in a node that holds it: now, or when what has opened above that has gone. */
+export function focusIn(node: HTMLElement, inside: HTMLElement): void {
+  const above = holders[holders.findIndex((holder) => holder.node === node) + 1];
+  if (above) above.before = { node: inside };
+  else inside.focus();
+}
+
 /**
  * Moves the focus into a node and lets the tab key go round in it while no other node on top does the same. The result
  * ends that and gives the focus back to where it was.

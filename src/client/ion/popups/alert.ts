@@ -1,6 +1,7 @@
 import { cleanMarkup } from '../../../web/clean-markup.ts';
 import type { AlertOptions } from '../../../shared/wire/popup-options.ts';
 import { Client } from '../../runtime/namespace.ts';
+import { focusIn } from '../../ui/hold-focus.ts';
 import { make } from '../../ui/make.ts';
 import { createAlertSearchbar } from './alert-filter.ts';
 import { drawInputs, type AlertInputs, type AlertValues } from './alert-inputs.ts';
@@ -56,7 +57,7 @@ export function createAlert(options: Opening<AlertOptions> = {}, done?: AlertDon
   setTimeout(() => {
     const { activeElement: active } = document;
     const isElsewhere = active !== layer.root && layer.root.contains(active); // the user was quicker
-    if (!layer.leaving && !isElsewhere) first?.focus();
+    if (!layer.leaving && !isElsewhere && first) focusIn(layer.root, first);
   }, focusAfter);
 }
 

@@ -113,6 +113,18 @@ describeInChromium('popups', () => {
     expect(await heard()).toEqual([{ cbId: 'confirm', res: true }]);
   });
 
+  test('Enter answers two questions that have come at once, the upper one first', async () => {
+    const [lower, upper] = ['lower', 'upper'].map((cbId) => ({ id: 'confirm', cnt: { txt: 'Sure?', cbId } }));
+    await send(lower!, upper!);
+    await takesPresses(page);
+    for (const cbId of ['upper', 'lower']) {
+      await page.waitForFunction(() => document.activeElement?.matches('ion-alert:last-of-type button'));
+      await page.keyboard.press('Enter');
+      expect(await heard()).toEqual([{ cbId, res: true }]);
+    }
+    expect(await focused()).toBe('Open');
+  });
+
   test('Escape closes the uppermost popup alone', async () => {
     await send(...stack.slice(0, 2));
     await page.keyboard.press('Escape');

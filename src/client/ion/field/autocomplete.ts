@@ -339,10 +339,15 @@ export class IonAutoComplete extends Element {
   accept(): void {
     const { combo } = this;
     if (!combo?.isOpen) return;
-    // While the server side still looks for options, there is only the text.
-    const entry = combo.entries[Math.max(combo.marked, 0)] ?? this.typedEntry();
-    if (this.isEdited || combo.marked >= 0) this.choose(entry);
+    if (this.isEdited || combo.marked >= 0) this.choose(combo.entries[combo.marked] ?? this.firstEntry());
     else this.dismiss();
+  }
+
+  /** While the server side still looks, the options are those of a shorter text, or there are none: then the text counts. */
+  private firstEntry(): Entry | undefined {
+    const [first] = this.combo!.entries;
+    const typed = this.typedEntry();
+    return typed && !(first && placeOf(typed.option.n, first.option.n) >= 0) ? typed : first;
   }
 
   /** Shows again what stood there before. */

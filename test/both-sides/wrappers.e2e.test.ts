@@ -41,14 +41,14 @@ describeInChromium('an app of widgets over libraries', () => {
     await expect.poll(inked).toBeGreaterThan(before * 0.9); // it is as large as it was
   });
 
-  test('a time that was picked on the clock, a colour and a switch, as a row gets them', async () => {
+  test('a row gets the time that was picked on the clock, and keeps a colour that only shows', async () => {
     await page.getByRole('switch').click();
     const clock = page.locator('input').first();
     expect(await clock.inputValue()).toBe('08:15');
     await clock.click();
     await page.click('.clockpicker-hours .clockpicker-tick:text-is("21")');
     await page.click('.clockpicker-minutes .clockpicker-tick:text-is("40")');
-    await said('Alle 21:40 in #C14242, true');
+    await said('Alle 21:40 in teal, true');
   });
 
   test('one tap on a carousel is no double tap', async () => {

@@ -32,7 +32,7 @@ const tree = [
       },
       { class: 'Button', innerText: 'Quando?', _on: { onClick: 'tellRides' } },
       { class: 'ColorPicker', name: 'colour' },
-      { class: 'Switch', name: 'open' },
+      { class: 'Switch', name: 'open', _on: { onChange: 'paint' } },
     ],
   },
   {
@@ -86,6 +86,9 @@ class Desk extends screen(tree) implements HandlersOf<typeof tree> {
   }
   *checkSignature(): Waiting<void> {
     this.say((yield* this.pad.isEmpty()) ? 'Manca la firma' : 'Firmato');
+  }
+  paint(): void {
+    this.meeting.row!.colour = 'teal';
   }
   setClock(): void {
     const { time, colour, open } = this.meeting.row!;

@@ -10,6 +10,8 @@ export interface PickedColour {
 export interface ColorPicker extends Common {
   type: 'basic' | 'full';
   format: 'HSL' | 'HSV';
-  /** Set it to any colour as a text; the user's comes as a record. */
+  /** Set it to any colour as a text: it comes back as a record, like the one that the user picks. */
   value: string | PickedColour;
+  /** The value is a column's: it comes back only when the user picks a colour, or whoever looks at a row would change it. */
+  overColumn: boolean;
 }

@@ -4,7 +4,7 @@
  */
 const waits = new WeakMap<object, Error[]>();
 
-/** One error may reach all who have waited for the same thing. */
+/** Callers that an error keeps: it may reach all who have waited for the same thing. */
 const most = 10;
 
 /** Adds those who wait at this place, or have done so at the given one. */

@@ -73,7 +73,7 @@ export function countTry(app: Session, what: Limited, member?: string): boolean 
 
 /** When the last try of a connection that has to wait has its turn. */
 const turns = new WeakMap<Session, number>();
-/** Milliseconds; a phone takes a longer wait for a lost answer. */
+/** Milliseconds to wait for a turn: a phone takes a longer wait for a lost answer. */
 const patience = 25_000;
 
 /** Waits for the connection's own turn: nobody stands behind the tries of others. False when that is too far away. */

@@ -27,7 +27,7 @@ const fileName = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.jpg$/;
 
 /** Whose photos phones have announced, by file name. */
 const announced = new Map<string, string>();
-/** Those that never come would pile up. */
+/** So many announced photos are remembered: those that never come would pile up. */
 const remembered = 10_000;
 
 /** A member's phone is going to send a photo under that name. */

@@ -40,7 +40,7 @@ export interface Step<V> {
   effects: Effect<V>[];
 }
 
-/** A new page is built in the meantime. */
+/** Milliseconds until a new page shows, in which it is built. */
 const showAfter = 100;
 /** What a change of page takes, with and without its animation. */
 const changeTakes = 500;

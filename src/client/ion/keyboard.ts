@@ -27,7 +27,7 @@ export const isKeyboardOpen = (): boolean => open !== undefined;
 
 /** px between a field and the keyboard below it. */
 const gap = 10;
-/** The page has its new size by then. */
+/** Milliseconds in which the page gets its new size, once the keyboard has gone. */
 const afterHide = 200;
 
 /** The web view covers the whole screen, so that nothing but the app itself makes room. */

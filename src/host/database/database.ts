@@ -21,7 +21,7 @@ export interface Database {
 const duplicateDatabase = '42P04';
 /** No listener, or a server that is starting or ending. */
 const notServing = ['ECONNREFUSED', 'ECONNRESET', '57P03'];
-/** Two hosts on one data folder would end each other's server. */
+/** The lock that a host takes: two on one data folder would end each other's server. */
 const hostLock = 7_260_815;
 
 /** A server that somebody else looks after, named by its address. */

@@ -4,7 +4,7 @@ import { phone } from '../../web/phone/host.ts';
 /** Reads a code with the phone's camera, for one app at a time. */
 let isScanning = false;
 
-/** The key that closes the scanner must not close anything behind it. */
+/** Milliseconds without "back": the key that closes the scanner must not close anything behind it. */
 const backPause = 250;
 
 const commands = {

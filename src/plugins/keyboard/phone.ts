@@ -4,7 +4,7 @@ import { isIPhone } from '../../web/phone/platform.ts';
 
 /** Tells the clients of all apps how much of the screen the keyboard takes. */
 
-/** An iPhone hides the keyboard and shows it again when the focus moves on to another field. */
+/** Milliseconds in which an iPhone shows the keyboard again when the focus has moved on to another field. */
 const bounce = 50;
 let hiding: number | undefined;
 

@@ -14,7 +14,7 @@ const textOf = (value: unknown): string | undefined => (value == null ? undefine
 const textsOf = (values: unknown): string[] | undefined =>
   Array.isArray(values) ? values.map(String) : undefined;
 
-/** An iPhone would show the keyboard and hide it at once. */
+/** Milliseconds before a prompt: an iPhone would show its keyboard and hide it at once. */
 const keyboardDelay = 400;
 
 export const dialogCommands = {

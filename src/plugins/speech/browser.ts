@@ -29,7 +29,7 @@ const Recognition = SpeechRecognition ?? webkitSpeechRecognition;
 
 const usualLanguage = 'it-IT';
 const speechCheck = 200;
-/** A browser without voices never says so. */
+/** Milliseconds to wait for voices: a browser without any never says so. */
 const voicesPatience = 2000;
 const events = ['start', 'result', 'error', 'speechend', 'end'];
 

@@ -45,7 +45,7 @@ export interface LoadOptions {
   [more: string]: unknown;
 }
 
-/** A page leaves a gap behind those that are there, over which every walk goes. Phones name pages, too. */
+/** Rows before the last page: one far off leaves a gap, over which every walk goes, and phones name pages, too. */
 const farthest = 1_000_000;
 
 /** What a load answers with: the map, even beside an error, unless it has ended before the hook has let it go on. */

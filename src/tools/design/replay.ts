@@ -38,9 +38,9 @@ export interface ReplayReport {
 
 /** Milliseconds between two steps. */
 const pace = 600;
-/** For what a step needs to be there. */
+/** Milliseconds to wait for what a step needs. */
 const patience = 10_000;
-/** In which the last results have come. */
+/** Milliseconds in which the last results come. */
 const settles = 2400;
 
 /** What somebody has typed or chosen; all other changes the client reports by itself. */

@@ -5,7 +5,7 @@ import type { Container } from './container.ts';
 
 /** A list to which the server adds a page of rows whenever the user comes near its end. */
 
-/** The rows of the present page arrive first. */
+/** Milliseconds until the list says that more rows follow: those of the present page arrive first. */
 const announcedAfter = 30;
 
 export function announceRows(container: Container, more: unknown): void {

@@ -2,7 +2,7 @@ import { Client } from '../../runtime/namespace.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import type { Container } from './container.ts';
 
-/** An offset that the server sets makes the node scroll as well, which is nothing new to it. */
+/** Milliseconds in which a scroll is not told: it comes from an offset that the server has set. */
 const quietAfterSet = 100;
 
 /** Tells the server where the user has scrolled to. */

@@ -91,7 +91,7 @@ export function move(wheel: Wheel, at: Sample): Step | undefined {
   };
 }
 
-/** Only the end of a press says how fast it was. */
+/** The last milliseconds of a press: they say how fast it was. */
 const remembered = 150;
 const frame = 1000 / 60;
 

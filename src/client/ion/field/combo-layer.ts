@@ -30,7 +30,7 @@ export interface ComboOptions {
   leave(): void;
 }
 
-/** The layer is as transparent as it gets by then. */
+/** Milliseconds in which a closed layer fades. */
 const fadeTime = 250;
 
 export class ComboLayer {

@@ -8,7 +8,7 @@ export interface WithErrorLine extends Element {
   errorObj?: HTMLElement;
 }
 
-/** The page has the field's new size by then. */
+/** Milliseconds until an error shows: the page has to know the field's new size. */
 const showAfter = 10;
 
 /** @param control what has the focus in the field */

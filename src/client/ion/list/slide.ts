@@ -9,7 +9,7 @@ export interface Sample {
   time: number;
 }
 
-/** Less is a finger that rests. */
+/** px that a finger may move while it rests. */
 const rest = 8;
 const threshold = 10;
 

@@ -21,9 +21,9 @@ import {
 import { IonSwipe } from './swipe.ts';
 
 const longPress = 600;
-/** The row is back in its place by then. */
+/** Milliseconds that a row takes back to its place. */
 const resetAfter = 500;
-/** The default command has its usual width by then. */
+/** Milliseconds until the default command gets its usual width back. */
 const narrowAfter = 200;
 
 const sampleOf = (event: Event): Sample => ({ ...pointOf(event), time: event.timeStamp });

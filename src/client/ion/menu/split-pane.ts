@@ -40,7 +40,7 @@ const properties: PropertyTable<IonSplitPane, Properties> = {
   },
 };
 
-/** The page has settled by then. */
+/** Milliseconds until the width is first looked at: a new page has to settle. */
 const firstCheckAfter = 125;
 
 /** Shows its first child, as a rule the menu, beside the others as long as the app is wide enough. */

@@ -12,7 +12,7 @@ import type { Opening } from './options.ts';
 /** Gets the chosen button, or null when the box was closed otherwise, and the values when there are inputs. */
 export type AlertDone = (button: number | null, values?: AlertValues) => void;
 
-/** The field that is to have the focus gets it when the box stands still. */
+/** Milliseconds until a field or button gets the focus: the box has to stand still. */
 const focusAfter = 500;
 
 /** Asks the user something in a box above the page. */

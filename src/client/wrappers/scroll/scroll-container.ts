@@ -25,9 +25,9 @@ import { standInForPage } from './page-scrolling.ts';
 import { end, move, type Pull } from './pull.ts';
 import { TouchScroller } from './touch-scroller.ts';
 
-/** Lists with a window of records need time to get them. */
+/** px per millisecond at most, where a list has to get its records meanwhile. */
 const listSpeed = 2;
-/** An offset that the server sets moves the content as well, which is nothing new to it. */
+/** Milliseconds in which a scroll is not told: it comes from an offset that the server has set. */
 const quietAfterSet = 100;
 /** The longest way takes so many milliseconds. */
 const longestMove = 1000;

@@ -15,7 +15,7 @@ export interface SkipToken {
   left?: number;
 }
 
-/** No list is longer. */
+/** Rows: no list has more. */
 const farthest = 1_000_000;
 
 const isCount = (value: unknown, least: number): value is number =>

@@ -11,8 +11,8 @@ export interface BSForm extends Omit<Container, keyof BSCommon>, BSCommon {
 }
 
 /**
- * A field with its label, its state and a text that helps. A radio button tells its `value` when it goes on, and never
- * `checked`.
+ * A field with its label, its state and a text that helps. A radio button tells its `value` when it goes on; `checked` follows
+ * in its whole group.
  */
 export interface BSInput extends Omit<Input, keyof BSCommon>, BSCommon {
   label: string;

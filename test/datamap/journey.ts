@@ -8,6 +8,7 @@ import { outcome } from '../setup/waiting.ts';
 const names = { ID: 'ai', Nome: 'vc', Voto: 'i', Giorno: 'da', Nota: 'vc' } as const;
 
 const count = 23;
+const all = Array.from({ length: count }, (_, i) => i + 1);
 
 /** Names repeat and votes are missing, so that neither tells the rows from each other. */
 const member = (i: number): Row => ({ Nome: `N${i % 4}`, Voto: i % 5 ? i % 3 : null });
@@ -41,7 +42,7 @@ export function describeDataMaps(open: () => Database, counterType: string): voi
     const map = voters();
     for (let i = 0; i < count; i++) map.insert(member(i));
     expect(await outcome(map.save())).toBe(true);
-    expect(list(map, 'ID')).toEqual(Array.from({ length: count }, (_, i) => i + 1));
+    expect(list(map, 'ID')).toEqual(all);
     expect(map.isModified()).toBe(false);
   });
 
@@ -59,9 +60,7 @@ export function describeDataMaps(open: () => Database, counterType: string): voi
       for (const place of [22, 5, 10, 15]) {
         expect((await outcome(paged.getRow(place)))?.getColumn('ID')).toBeDefined();
       }
-      expect([...list(paged, 'ID')].sort((a, b) => Number(a) - Number(b))).toEqual(
-        Array.from({ length: count }, (_, i) => i + 1),
-      );
+      expect([...list(paged, 'ID')].sort((a, b) => Number(a) - Number(b))).toEqual(all);
       expect(list(paged, 'Voto')).toEqual(list(whole, 'Voto'));
       expect(await outcome(paged.loadNextPage())).toBe(0);
     },
@@ -86,6 +85,27 @@ export function describeDataMaps(open: () => Database, counterType: string): voi
     expect((await outcome(map.getRow(21)))!['ID']).toBe(22);
     expect([map.isPageLoaded(1), map.isPageLoaded(2)]).toEqual([false, true]);
     expect(await outcome(map.loadNextPage())).toBe(10);
+  });
+
+  test.each<[criterion: unknown, found: number[]]>([
+    ['1:3.25', [1, 2, 3]],
+    ['21.5:', [22, 23]],
+    [':1.5', [1]],
+    ['>21.5', [22, 23]],
+    ['<2.5', [1, 2]],
+    ['=1.5', []],
+    ['#1.5', all],
+    ['1.5;3', [3]],
+    [[1, 1.5, 99999999999], [1]],
+    ['22:99999999999', [22, 23]],
+    ['>99999999999', []],
+    ['#1e30', all],
+    ['1:x', []],
+  ])('in a column of whole numbers %j finds %j', async (criterion, found) => {
+    const map = voters('ID');
+    map.addFilter('ID', criterion);
+    await outcome(map.load());
+    expect(list(map, 'ID')).toEqual(found);
   });
 
   test('changes are saved row by row, with their hooks', async () => {

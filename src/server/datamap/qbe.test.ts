@@ -58,12 +58,13 @@ test.each([
   ['Titolo', "' or 1=1 --", `(Titolo like "' or 1=1 --%")`],
   ['Codice', 'abc', '(Codice = "abc")'],
   // numbers
-  ['Km', '10:20', '(Km >= "10" and Km <= "20")'],
+  ['Km', '10:20', '(Km >= 10 and Km <= 20)'],
   ['Km', '10:', '(Km >= 10)'],
   ['Km', ':20', '(Km <= 20)'],
   ['Km', '>abc', '(Km > null)'],
-  ['Km', ['1', '2'], '(Km in ("1","2"))'],
+  ['Km', ['1', '2'], '(Km in (1,2))'],
   ['Km', [], '(Km in (null))'],
+  ['Prezzo', '1.5:29.25', '(Prezzo >= 1.5 and Prezzo <= 29.25)'],
   // days
   ['Data', '2020', '(Data >= "2020-01-01" and Data < "2021-01-01")'],
   ['Data', '>2020', '(Data >= "2021-01-01")'],

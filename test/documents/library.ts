@@ -3,6 +3,7 @@ import { Session } from '../../src/server/core/session/session.ts';
 import type { Database } from '../../src/server/database/database.ts';
 import type { DatabaseSession } from '../../src/server/database/model/session.ts';
 import {
+  atMost,
   day,
   decimal,
   flag,
@@ -45,7 +46,7 @@ export const Copie = table(3, 'Copie', {
 });
 export const Lettori = table(4, 'Lettori', {
   Codice: id(1, key),
-  Nome: text(2, required),
+  Nome: text(2, required, atMost(30)),
   IDPreferito: integer(3, refersTo('FK_Preferito', Libri, 'restrict')),
 });
 

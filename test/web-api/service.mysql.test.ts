@@ -3,5 +3,5 @@ import { describeWebApi } from './journey.ts';
 
 describeOnMySQL('on MariaDB', () => {
   process.env['LIBRARY_DATABASE'] = useMySQL().url;
-  describeWebApi();
+  describeWebApi(255);
 });

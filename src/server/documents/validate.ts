@@ -86,16 +86,16 @@ function faultOf(doc: Document, property: DocumentProperty, reason: Validation['
   const { name, longest } = property;
   const { missingText, tooLongText } = doc.schema;
   if (isMissing(doc, property)) return (reason === 'change' && missingText) || `${name} cannot be null`;
-  if (longest === undefined || lengthOfNew(doc, name) <= longest) return '';
+  if (longest === undefined || newText(doc, name).length <= longest) return '';
   if (reason === 'sync' && doc.app?.runsLocally()) return ''; // the cloud has it so
   return tooLongText?.(longest) ?? `${name} has more than ${longest} characters`;
 }
 
-/** A stored text stays, however long it is, as long as nobody changes it. */
-function lengthOfNew(doc: Document, name: string): number {
+/** A stored text stays, however long it is, as long as nobody changes it: it counts as empty. */
+export function newText(doc: Document, name: string): string {
   const value = doc.getProp(name) as unknown;
-  if (!value || (!doc.inserted && value === doc.getOriginalValue(name))) return 0;
-  return (typeof value === 'string' ? value : JSON.stringify(value)).length; // a database writes lists as texts, too
+  if (!value || (!doc.inserted && value === doc.getOriginalValue(name))) return '';
+  return typeof value === 'string' ? value : JSON.stringify(value); // a database writes lists as texts, too
 }
 
 function isMissing(doc: Document, { name, nullable, datatype, dmCode }: DocumentProperty): boolean {

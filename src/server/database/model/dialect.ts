@@ -30,6 +30,9 @@ export interface Dialect {
   /** True for names whose letter case is lost without quotes. */
   foldsCase?(name: string): boolean;
 
+  /** Characters that a text column without a length holds; without this as many as come. */
+  readonly longestText?: number;
+
   /** A text as SQL. Every writer of texts uses this one. */
   textLiteral(this: void, text: string): string;
   /** Bytes as SQL, for databases whose client takes no bytes beside the text. */

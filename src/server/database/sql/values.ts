@@ -43,8 +43,10 @@ export function holdsNumber(field: FieldType, value: number): boolean {
       return Number.isInteger(value) && size < 2 ** (length < 5 ? 15 : length < 10 ? 31 : 63);
     case 'd':
       return rounded(size, fieldScale(field)) < 10 ** (length - fieldScale(field));
-    case 'f':
-      return length > 7 || Number.isFinite(Math.fround(value));
+    case 'f': {
+      const kept = length > 7 ? value : Math.fround(value);
+      return Number.isFinite(kept) && (kept !== 0 || value === 0); // one that is too small fails, too
+    }
   }
   return false;
 }

@@ -2,13 +2,15 @@ import { wait, type Waiting } from '../../../shared/coroutine.ts';
 import { isWaiting, writtenMethod } from '../../../shared/waiting-methods.ts';
 import { copyQuery } from '../../datamap/copy-query.ts';
 import { LikeTypes } from '../../datamap/qbe.ts';
-import { heldCollections } from '../../documents/changes.ts';
+import { cascade, heldCollections } from '../../documents/changes.ts';
 import { Collection } from '../../documents/collection.ts';
 import { identityOf } from '../../documents/copy.ts';
 import type { Document } from '../../documents/document.ts';
 import { isCollection } from '../../documents/kinds.ts';
 import { allLevels, type LoadOptions } from '../../documents/types.ts';
+import { newText } from '../../documents/validate.ts';
 import { showsChildren, writeRows } from './body.ts';
+import { ApiRefusal } from './errors.ts';
 import { mayWrite } from './permissions.ts';
 import { methodOf, type ActionOptions } from './request.ts';
 import type { WebApiService } from './service.ts';
@@ -143,10 +145,24 @@ function* countRows(collection: AnyCollection, options: LoadOptions): Waiting<nu
 
 // ---- Saves and calls ----
 
+/** Some databases cut a text that is too long, others fail, and others keep it. */
+function checkLengths(doc: Document): void {
+  const { properties } = doc.schema;
+  for (const { name, datatype, maxlength, longest = Infinity } of doc.deleted ? [] : properties) {
+    if (datatype !== 'vc' && datatype !== 'c') continue;
+    const text = newText(doc, name);
+    const room = maxlength || (doc.dataStore?.dialect.longestText ?? Infinity);
+    // Databases count a sign that takes two places here as one.
+    if (text.length <= longest && (text.length <= room || Array.from(text).length <= room)) continue;
+    throw new ApiRefusal(400, 'badValueProperty', name, JSON.stringify(`${text.slice(0, 40)}…`));
+  }
+}
+
 export function* save(service: WebApiService): Waiting<void> {
   const { childLevel, prefer } = service.action.options;
   const doc = service.action.doc!;
   const { inserted, deleted } = doc;
+  cascade(doc, childLevel, checkLengths);
   if (!(yield* doc.save(childLevel === undefined ? {} : { childLevel })))
     return yield* service.sendError(doc.intProps.refused ? 403 : 500, doc.getDocErrors());
   const headers: Record<string, string> = inserted ? { Location: service.getDocId(doc)! } : {};

@@ -42,7 +42,8 @@ function guidOf(id: string, { maxlength = usualLength }: ValueKind): string {
 
 const clock = String.raw`\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d(:?\d\d)?)?`;
 const isTime = new RegExp(`^${clock}$`);
-const isMoment = new RegExp(String.raw`^\d{4}-\d\d-\d\d(T${clock})?$`);
+/** Databases have no year 0. */
+const isMoment = new RegExp(String.raw`^(?!0000)\d{4}-\d\d-\d\d(T${clock})?$`);
 
 /** ISO 8601 alone: other forms are read in one country as one day and in another as another. */
 function dateFrom(text: unknown, datatype: DataType | undefined, locale: Locale): Date | undefined {
@@ -77,12 +78,15 @@ function valueFrom(given: unknown, kind: ValueKind, locale: Locale): unknown {
       return given;
     case 'j': // the property itself reads the text of one
       return locale.convertValue(given, { dstDT: 'j' }) === null ? undefined : given;
-    default:
-      return Array.isArray(given)
-        ? undefined
-        : (locale.convertValue(given, { dstDT: datatype! }) ?? undefined);
+    default: {
+      const value = Array.isArray(given) ? null : locale.convertValue(given, { dstDT: datatype! });
+      return value === null || hasNul(value) ? undefined : value;
+    }
   }
 }
+
+/** Not every database takes such a text. */
+const hasNul = (value: unknown): boolean => typeof value === 'string' && value.includes('\0');
 
 /** A literal of an address; nothing when the property can't have it. */
 export function valueFromUrl(text: string, kind: ValueKind, locale: Locale): unknown {
@@ -90,7 +94,8 @@ export function valueFromUrl(text: string, kind: ValueKind, locale: Locale): unk
   if (classDT(datatype) !== 's') return text === 'null' ? null : valueFrom(text, kind, locale);
   if (!/^'(?:[^']|'')*'$/.test(text)) return null;
   const value = text.slice(1, -1).replaceAll("''", "'");
-  return datatype === 'id' ? idFrom(value, kind) : value;
+  if (datatype === 'id') return idFrom(value, kind);
+  return hasNul(value) ? null : value;
 }
 
 /** Undefined for what the property can't have. */

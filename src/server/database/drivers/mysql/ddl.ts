@@ -46,7 +46,7 @@ function dataType(db: DdlContext, field: FieldType): string {
     case 'd':
       return `decimal(${length},${fieldScale(field)})`;
     case 'vc':
-      if (!length) return 'varchar(255)'; // an index takes no longer ones
+      if (!length) return `varchar(${db.dialect.longestText})`;
       return length < 255 ? `varchar(${length})` : textFor(length);
     case 'j':
       return length && length < 255 ? `varchar(${length})` : textFor(length || Infinity);

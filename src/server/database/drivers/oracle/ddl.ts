@@ -24,8 +24,10 @@ function dataType(db: DdlContext, field: FieldType): string {
     case 'd':
       return `number(${length},${fieldScale(field)})`;
     case 'vc':
-    case 'j':
-      return length < 4000 ? `varchar2(${length || 4000} char)` : 'clob';
+    case 'j': {
+      const longest = db.dialect.longestText!;
+      return length < longest ? `varchar2(${length || longest} char)` : 'clob';
+    }
     // A text in a column of type "char" would only be found with all the blanks behind it.
     case 'c':
     case 'id':

@@ -82,6 +82,7 @@ const schemaHere = "sys_context('userenv', 'current_schema')";
 
 export const dialect: Dialect = {
   ...standardDialect,
+  longestText: 4000,
   types: {
     i: ['number'],
     f: ['binary_double', 'binary_float', 'float'],

@@ -7,7 +7,7 @@ import type { File } from '../../fs/file.ts';
 import { replaceFile } from '../../fs/node/replace-file.ts';
 import { defineOperations, start, type Maybe, type Operation } from '../operations.ts';
 import { needPlace } from '../places.ts';
-import { pageInstead, pathTo } from '../rest.ts';
+import { otherInstead, pathTo } from '../rest.ts';
 import { settings } from '../settings.ts';
 import {
   Account,
@@ -72,10 +72,11 @@ async function exportFile(client: OAuthClient, id: string, format: string | unde
   address.searchParams.set('mimeType', wanted);
   try {
     await replaceFile(place, async (beside) => {
-      const { body, headers } = await fetchGoogle(client, address.href, exportTime);
-      const isPage = headers.get('content-type')?.startsWith('text/html');
-      if (isPage && wanted !== 'text/html') throw pageInstead('service');
-      await pipeline(Readable.fromWeb(body as ReadableStream), createWriteStream(beside));
+      const response = await fetchGoogle(client, address.href, exportTime);
+      const type = response.headers.get('content-type') ?? '';
+      if (type.startsWith('text/') && !type.startsWith(wanted))
+        throw otherInstead('service', await response.text());
+      await pipeline(Readable.fromWeb(response.body as ReadableStream), createWriteStream(beside));
     });
   } catch (error) {
     throw new Error(`Error during download: ${(error as Error).message}`, { cause: error });

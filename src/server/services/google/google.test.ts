@@ -246,11 +246,14 @@ test('a document is made by the script, and becomes a file', async () => {
     service.answer = () => ({ body: answer });
     await expect(outcome(documents.exec(wish))).rejects.toThrow(message);
   }
-  const login = { type: 'text/html; charset=utf-8', body: Buffer.from('<p>Accesso alla rete</p>') };
-  service.answer = ({ line }) => (line.includes('/export') ? login : { body: { access_token: 'a3' } });
-  await expect(outcome(documents.downloadDOC(files.file('anna.pdf'), 'D1'))).rejects.toThrow(
-    'a web page came in its place',
-  );
+  for (const [type, text, message] of [
+    ['text/html; charset=utf-8', '<p>Accesso alla rete</p>', 'a web page came in its place'],
+    ['text/plain', 'Blocked by the company', '"Blocked by the company" came in its place'],
+  ] as const) {
+    const other = { type, body: Buffer.from(text) };
+    service.answer = ({ line }) => (line.includes('/export') ? other : { body: { access_token: 'a3' } });
+    await expect(outcome(documents.downloadDOC(files.file('anna.pdf'), 'D1'))).rejects.toThrow(message);
+  }
   service.answer = () => ({ status: 404, body: { error: { message: 'Gone' } } });
   await expect(outcome(documents.downloadDOC(files.file('anna.pdf') as File, 'D1'))).rejects.toThrow('Gone');
   expect(await fs.readFile(path.join(folder, 'files/anna.pdf'), 'utf8')).toBe('%PDF');

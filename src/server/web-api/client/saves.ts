@@ -1,4 +1,5 @@
 import { all, type Waiting } from '../../../shared/coroutine.ts';
+import { classDT } from '../../core/locale/datatypes.ts';
 import type { Document } from '../../documents/document.ts';
 import { allLevels, type SaveOptions } from '../../documents/types.ts';
 import type { Action, WebApiEndpoint } from './endpoint.ts';
@@ -86,6 +87,10 @@ function* send(endpoint: WebApiEndpoint, doc: Document, phase: Phase, options: S
   const [key] = doc.schema.properties.filter(({ pk }) => pk);
   const isKey = (typeof body === 'string' && body !== '') || typeof body === 'number';
   if (!isNew || status !== 200 || !isKey || !key) return;
+  if (classDT(key.datatype) === 'n' && !Number.isFinite(Number(body)))
+    throw new Error(
+      `The REST server has not answered: "${String(body).slice(0, 100)}" came in place of the key`,
+    );
   doc.setProp(key.name, endpoint.convertValueFromJSON(body, key));
   doc.reconnectFK(0);
 }

@@ -10,7 +10,7 @@ export async function sqliteWorker({ minify = true } = {}) {
     bundle: true,
     write: false,
     format: 'esm',
-    target: ['es2022', 'safari15.4', 'chrome100'],
+    target: ['es2022', 'safari15.4', 'chrome104'],
     minify,
     legalComments: 'none',
     logLevel: 'warning',

@@ -60,6 +60,7 @@ export function* forgetConfirmed(sync: Sync, uid: string): Waiting<void> {
   for (const [handler, outbox] of sync.outboxes) {
     const message = outbox.takeConfirmed(uid);
     if (!message) continue;
+    sync.phone.noteTaken();
     const plugin = sync.pluginOf(message);
     plugin?.onConfirmed(message);
     // What the cloud has made of it may have come just before. A phone that ends before it has dealt with that asks again.

@@ -7,7 +7,7 @@ const off: Link = {
   autoReconnectAttempts: undefined,
   lostBecause: undefined,
 };
-const always: LinkRules = { mayConnect: true, always: true };
+const always: LinkRules = { mayConnect: true, always: true, inVain: 0 };
 
 /** A connection that is gone has the next try planned before anybody hears of it. */
 function take(from: Link, event: LinkEvent, rules: LinkRules): [Link, LinkEffect[]] {
@@ -65,15 +65,21 @@ test.each<[string, LinkEvent['type'][], LinkRules, string[]]>([
     ['disconnected', ...opened, 'stop retrying', 'close', 'retry 125', 'tell the end', 'stop retrying'],
   ],
   [
+    'is lost for the third time before a change was taken',
+    ['connect', 'opened', 'answered', 'closed'],
+    { ...always, inVain: 3 },
+    ['disconnected', ...opened, 'stop retrying', 'close', 'retry 1000', 'tell the end'],
+  ],
+  [
     'is ended by the app while somebody waits for it',
     ['connect', 'disconnect'],
-    { mayConnect: false, always: true },
+    { ...always, mayConnect: false },
     ['disconnected', 'open', 'stop retrying', 'close', 'tell Connection refused', 'tell the end'],
   ],
   [
     'is lost and not wanted always',
     ['connect', 'opened', 'answered', 'closed'],
-    { mayConnect: true, always: false },
+    { ...always, always: false },
     ['disconnected', ...opened, 'stop retrying', 'close', 'tell the end'],
   ],
 ])('a link that %s', (_, events, rules, expected) => {

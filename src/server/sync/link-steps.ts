@@ -59,21 +59,26 @@ export type LinkEffect =
 export interface LinkRules {
   mayConnect: boolean;
   always: boolean;
+  /** So many connections in a row have ended before the cloud had taken one of the phone's changes. */
+  inVain: number;
 }
 
 /** A series of retries ends after this one. One that the app has begun elsewhere never meets it, and goes on. */
 const lastRetry = 512_000;
 const firstRetry = 125;
+/** The longest pause for a cloud that can be reached, but takes no changes. Whatever the user does ends it. */
+const longestInVain = 30_000;
 
 const noRetry = { autoReconnectTimeout: undefined, autoReconnectAttempts: undefined };
 const stop: LinkEffect = { do: 'stop retrying' };
 
-function plan(link: Link, { mayConnect, always }: LinkRules): [Link, LinkEffect[]] {
+function plan(link: Link, { mayConnect, always, inVain }: LinkRules): [Link, LinkEffect[]] {
   const { autoReconnectTimeout: last } = link;
   if (last === lastRetry) return [{ ...link, ...noRetry }, [stop]];
   if (isOn(link) || !mayConnect || (!always && last === undefined)) return [link, []];
   const next = last === undefined ? firstRetry : last * 2;
-  return [{ ...link, autoReconnectTimeout: next }, [{ do: 'retry', after: next }]];
+  const pause = inVain && Math.min(firstRetry * 2 ** inVain, longestInVain);
+  return [{ ...link, autoReconnectTimeout: next }, [{ do: 'retry', after: Math.max(next, pause) }]];
 }
 
 const isOn = ({ connectionStatus: status }: Link): boolean =>

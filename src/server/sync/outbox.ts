@@ -219,5 +219,6 @@ function sendInBackground(sync: Sync, handler: string): void {
 }
 
 export function retrySending(sync: Sync, handler: string): void {
+  if (sync.app.terminating) return; // the phone comes back to another session, and nobody would end this
   sync.outboxes.get(handler)?.retry.plan(() => sendInBackground(sync, handler));
 }

@@ -24,6 +24,7 @@ export class PhoneEnd {
   readonly #background = new Alarm();
   /** The app is in the background, and the link will end or has ended for that. */
   #isPaused = false;
+  #inVain = 0;
 
   constructor(sync: Sync) {
     this.#sync = sync;
@@ -36,6 +37,7 @@ export class PhoneEnd {
     const [next, effects] = step(link, event, {
       mayConnect: sync.enabled && sync.isClientProxy(),
       always: sync.autoConnect === autoConnectTypes.alwaysConnected,
+      inVain: this.#inVain,
     });
     Object.assign(sync, next);
     for (const effect of effects) this.#perform(effect);
@@ -128,8 +130,14 @@ export class PhoneEnd {
     this.#answerLimit.stop();
     this.#idle.stop();
     sync.socketBuffer = [];
+    if (sync.messagesToAck.size) this.#inVain++;
     closeOutboxes(sync);
     sync.sessid = undefined;
+  }
+
+  /** The cloud takes the phone's changes. */
+  noteTaken(): void {
+    this.#inVain = 0;
   }
 
   /** The cloud has answered in time. */

@@ -310,6 +310,7 @@ export class SyncDO extends SyncPlugin {
 
   /** Fails with an error that says it comes from the cloud. */
   *sendCommand(command: unknown): Waiting<unknown> {
+    this.sync.checkConnection(); // the next try may be far off, and the app may wait for it before it sends
     try {
       return yield* this.onCommandSending(() => this.cmd.sendCommand(command));
     } catch (error) {

@@ -1,6 +1,7 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import { raise } from '../../../shared/waiting-methods.ts';
 import type { ResyncClass, ResyncRequired } from '../../../shared/wire/document-command.ts';
+import { log } from '../../core/process/log.ts';
 import { DataMap } from '../../datamap/datamap.ts';
 import { PagingModes } from '../../datamap/paging.ts';
 import { Collection } from '../../documents/collection.ts';
@@ -21,7 +22,12 @@ function checkService({ sync }: SyncDO): void {
 /** True when changes that the phone lacks may be gone. */
 export function* isResyncRequired(plugin: SyncDO, { lastId, ts }: ResyncRequired): Waiting<boolean> {
   checkService(plugin);
-  yield* plugin.deleteExpiredMessages();
+  try {
+    yield* plugin.deleteExpiredMessages();
+  } catch (error) {
+    // A database that only reads keeps them all, and the phone can still have them.
+    log('WARN', `Expired changes stay: ${String(error)}`, 'SyncDO.handleResyncRequired');
+  }
   const found = yield* plugin.sync.loadMessages(plugin.id, { fromId: lastId, toId: lastId });
   // Number 1 is no change: the phone came before the first one, and those that followed may have expired.
   const isOld = lastId === 1 && !(ts && Date.now() - ts.getTime() < plugin.maxAge * 86_400_000);

@@ -120,7 +120,8 @@ export const dialect: Dialect = {
   returning: (counter) => ` returning ${counter} into :counter`,
   bindsCommands: true,
   foreignKeyActions: { update: [], delete: ['c', 'l'] },
-  isPassing: ({ errorNum }) => [54, 60, 30006].includes(errorNum as number), // locks and deadlocks
+  // Locks and deadlocks; a server that only reads, or has no room.
+  isPassing: ({ errorNum }) => [54, 60, 30006, 16000, 257, 1653, 1654, 1691].includes(errorNum as number),
   keepsSchemaChanges: true,
   savepoints: {
     set: (name) => `savepoint ${name}`,

@@ -100,7 +100,8 @@ export const dialect: Dialect = {
   page: (sql, limit, offset) => `${sql} offset ${offset} rows  fetch next ${limit} rows only`,
   deletesByAlias: true,
   foreignKeyActions: { update: actions, delete: actions },
-  isPassing: ({ number }) => [1205, 1222].includes(number as number), // a deadlock, and a lock that was not given
+  // A deadlock, and a lock that was not given; a database that only reads, or has no room.
+  isPassing: ({ number }) => [1205, 1222, 3906, 1105, 9002].includes(number as number),
   savepoints: {
     set: (name) => `save transaction ${name}`,
     undo: (name) => `rollback transaction ${name}`,

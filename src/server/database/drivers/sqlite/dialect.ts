@@ -94,7 +94,7 @@ export const dialect: Dialect = {
   upsertInto: 'insert or replace into ',
   // Of its errors a phone's plugin gives only the text.
   isPassing: ({ message }) =>
-    /disk is full|disk I\/O|is locked|out of memory|Deadlock timeout/.test(String(message)),
+    /disk is full|disk I\/O|readonly database|is locked|out of memory|Deadlock timeout/.test(String(message)),
   messages: {
     create: (table) => [
       `create table if not exists ${table}(id integer primary key autoincrement, uid char(24) unique, device text, ` +

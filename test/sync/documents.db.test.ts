@@ -99,6 +99,26 @@ test.each(['cloud', 'phone'])(
   },
 );
 
+test('a document that was deleted while a phone had no link stays deleted, whatever the phone has changed', async () => {
+  const phone = await world.phone('deleted away');
+  await inStep(phone);
+  const team = create(Team, world.office, { Name: 'Gone', Points: 3 });
+  await save(team);
+  await sameAsCloud(phone);
+  phone.leave();
+  const failures: SyncFailure[] = [];
+  phone.sync.DO.onError = (failure) => void failures.push(failure);
+  const open = await at(phone, team);
+  open.Name = 'Renamed';
+  await save(open);
+  team.deleted = true;
+  await save(team);
+  phone.comeBack();
+  await sameAsCloud(phone);
+  expect([await at(phone, team), await at({ session: world.cloud }, team)]).toEqual([null, null]);
+  expect(failures.at(-1)!.doc!.rowError).toContain('somebody else has deleted it');
+});
+
 test('a phone whose change is refused hears why, and gets the document back', async () => {
   const [one, two] = [await world.phone('refused'), await world.phone('other')];
   await inStep(one, two);

@@ -155,6 +155,11 @@ export class Batch {
     const newer = new Set(doc.loaded ? since.flatMap(({ cnt: own }) => standing(doc, own)) : []);
     const plugin = this.#plugin;
     const isPhone = plugin.sync.isClientProxy();
+    if (!isPhone && !doc.loaded && stt === 'U') {
+      // A change holds a few values. With them alone the document would come back for everybody.
+      doc.setError('The document was not saved, since somebody else has deleted it');
+      return false;
+    }
     doc.syncVariation = message;
     if (stt === 'D') {
       if (!doc.loaded) {

@@ -2,7 +2,7 @@ import initSqlite from '@sqlite.org/sqlite-wasm';
 import { Engine } from '../../src/server/database/drivers/sqlite/engine.ts';
 import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
 
-async function startEngine(): Promise<Engine> {
+export async function startEngine(): Promise<Engine> {
   Object.assign(globalThis, { sqlite3ApiConfig: { warn() {} } });
   const sqlite = await initSqlite();
   // Some phones enforce foreign keys unless they are told not to.

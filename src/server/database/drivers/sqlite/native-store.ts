@@ -25,7 +25,7 @@ const answer = <T>(ask: (done: Resumer<T>) => void): Promise<T> =>
     }),
   );
 
-/** Every statement is a message to the shell. Inside a transaction nobody waits for the answer to a write. */
+/** Every statement is a message to the shell. Inside a transaction nobody waits for the answer to an insert. */
 export const nativeStore =
   (plugin: SqlitePlugin): OpenStore =>
   async (name) => {

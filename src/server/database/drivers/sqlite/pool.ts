@@ -5,7 +5,7 @@ import type { SqlClient, SqlResult } from '../../model/dialect.ts';
 /** A database of one of the phone's stores, opened once more. All who open one share its connection. */
 export interface StoreConnection {
   run(sql: string, parameters: readonly unknown[]): Promise<SqlResult>;
-  /** Runs a write without an answer; when it fails, so does the next commit. */
+  /** Runs a write of which nobody needs the answer; when it fails, so does the next commit. */
   post?(sql: string, parameters: readonly unknown[]): void;
   close(): Promise<void>;
 }
@@ -69,6 +69,9 @@ export class SQLitePool {
   }
 }
 
+/** Writes that may find no row to change. Whoever saves what somebody else has deleted has to know. */
+const mayMeetNone = /^\s*(update|delete)\b/i;
+
 class SQLiteClient implements SqlClient {
   readonly #pool: SQLitePool;
   readonly #connection: StoreConnection;
@@ -81,7 +84,7 @@ class SQLiteClient implements SqlClient {
   run(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<SqlResult> {
     if (readOnly) return this.#connection.run(sql, parameters);
     return this.#pool.inTurn(this, async () => {
-      if (this.#pool.inTransaction !== this || !this.#connection.post) {
+      if (this.#pool.inTransaction !== this || !this.#connection.post || mayMeetNone.test(sql)) {
         return this.#connection.run(sql, parameters);
       }
       this.#connection.post(sql, parameters);

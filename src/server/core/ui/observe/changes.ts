@@ -74,8 +74,11 @@ function echoesOf(
 
 function sameValue(now: unknown, sent: unknown): boolean {
   if (typeof now !== 'object' || now === null) return now === sent;
-  const other = sent as Record<string, unknown> | null | undefined;
-  return Object.entries(now).every(([name, value]) => value === other?.[name]);
+  const entries = Object.entries(now);
+  const other = Object(sent) as Record<string, unknown>;
+  return (
+    entries.length === Object.keys(other).length && entries.every(([name, value]) => value === other[name])
+  );
 }
 
 /** Sends the element's changed style entries, with its changed properties when they still wait. */

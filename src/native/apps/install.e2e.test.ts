@@ -72,6 +72,15 @@ describeInChromium('an app on the phone', () => {
     expect(await start()).toBe('one.zip');
   });
 
+  test('does not come back with the package before, which nobody had cleared away', async () => {
+    await fetch('one.zip');
+    await start();
+    await fetch('two.zip');
+    await page.evaluate(() => installs.cutSwap('club', 'second'));
+    await page.evaluate(() => installs.uninstall('club'));
+    expect(await start()).toBeUndefined();
+  });
+
   test('goes with its own files, and never with those of others', async () => {
     const left = await page.evaluate(async () => {
       for (const name of ['club', 'club-2']) {

@@ -11,7 +11,7 @@ export interface Database {
   readonly username: string;
   /** The server's address without a database. */
   readonly address: string;
-  /** Settings of the client library that have no place in the address, and whether the host brought the server along. */
+  /** Settings of the client library that have no place in the address. */
   readonly environment: Record<string, string>;
   /** Creates the database of that schema, unless it is there. */
   create(schema: string): Promise<void>;
@@ -95,7 +95,7 @@ export async function embeddedServer(dataDir: string, app: string): Promise<Data
   return {
     username: app,
     address,
-    environment: { EMBEDDED_DATABASE: '1' },
+    environment: {},
     create: (schema) =>
       create(() => connected({ connectionString: `${address}/postgres` }), `${app}-${schema}`),
     stop,

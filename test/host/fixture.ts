@@ -44,7 +44,6 @@ export function useHost(
       database: {
         username: 'club',
         address: 'postgresql://nowhere',
-        environment: {},
         create: async (name) => void test.databases.push(name),
         stop: async () => {},
       },

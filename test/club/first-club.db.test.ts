@@ -6,10 +6,11 @@ import { useClub } from './session.ts';
 
 const club = useClub();
 
-test('an empty database gets a small club once, without letters to anybody', async () => {
+test('an empty database gets a small club once, though two hosts begin together, and nobody a letter', async () => {
   const app = club.open();
-  const [staff, member] = await outcome(fillEmptyClub(app));
-  expect(await outcome(fillEmptyClub(app))).toEqual([]);
+  const logins = await Promise.all([app, club.open()].map((host) => outcome(fillEmptyClub(host))));
+  const [staff, member, ...more] = logins.flat();
+  expect(more).toEqual([]);
   for (const [login, role] of [
     [staff, 'A'],
     [member, 'G'],

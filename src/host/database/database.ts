@@ -17,7 +17,8 @@ export interface Database {
   stop(): Promise<void>;
 }
 
-const duplicateDatabase = '42P04';
+/** The second comes when two hosts make it at the same moment. */
+const duplicateDatabase = ['42P04', '23505'];
 /** No listener, or a server that is starting or ending. */
 const notServing = ['ECONNREFUSED', 'ECONNRESET', '57P03'];
 /** The lock that a host takes: two on one data folder would end each other's server. */
@@ -126,7 +127,7 @@ export async function create(connect: () => Promise<pg.Client>, name: string): P
     const { rowCount } = await client.query('select from pg_database where datname = $1', [name]);
     if (!rowCount) await client.query(`create database ${client.escapeIdentifier(name)}`);
   } catch (error) {
-    if (codeOf(error) !== duplicateDatabase) throw error;
+    if (!duplicateDatabase.includes(codeOf(error) ?? '')) throw error;
   } finally {
     await client.end();
   }

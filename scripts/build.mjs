@@ -12,6 +12,11 @@ import { phoneFiles } from './build/phone.mjs';
 import { sheetsBelow, styleSheet } from './build/style-sheet.mjs';
 import { sqliteWorker } from './build/sqlite-worker.mjs';
 
+if (Number.parseInt(process.versions.node) < 20) {
+  console.error(`The app needs Node 20.19 or newer, and this is ${process.versions.node}.`);
+  process.exit(1);
+}
+
 const minify = !process.argv.includes('--readable');
 const started = performance.now();
 const out = (...parts) => path.join('dist', ...parts);

@@ -27,16 +27,25 @@ const app = {
   inplace: 'ios',
 };
 
+/** The host would say the same, but the build comes first. */
+function refuse(reason) {
+  console.error(reason);
+  process.exit(1);
+}
+
 /** The host's own settings say where browsers and phones find it. */
 async function hostAddress() {
   const file = process.env.SETTINGS || 'settings.json';
-  const stored = existsSync(file) ? JSON.parse(await readFile(file, 'utf8')) : {};
+  let stored = {};
+  try {
+    if (existsSync(file)) stored = JSON.parse(await readFile(file, 'utf8'));
+  } catch {
+    refuse(`The settings file ${file} holds no JSON record.`);
+  }
   const { PUBLIC_URL, PORT, APP = 'club' } = { ...stored, ...process.env };
   const address = PUBLIC_URL || `http://localhost:${PORT || 8080}`;
-  if (!/^https?:\/\//i.test(address) || !URL.canParse(address)) {
-    console.error('The setting PUBLIC_URL is no address that begins with http:// or https://.');
-    process.exit(1);
-  }
+  if (!/^https?:\/\//i.test(address) || !URL.canParse(address))
+    refuse('The setting PUBLIC_URL is no address that begins with http:// or https://.');
   return { origin: new URL(address).origin, appName: APP };
 }
 

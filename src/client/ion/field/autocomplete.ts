@@ -12,6 +12,7 @@ import { changeOf, eventOf } from '../../ui/report.ts';
 import { isWidget } from '../../ui/is-widget.ts';
 import { kept } from '../kept.ts';
 import { make } from '../../ui/make.ts';
+import { afterTyping } from '../typing.ts';
 import { drawClear } from './clear-button.ts';
 import { ComboLayer, type Entry } from './combo-layer.ts';
 import { showError } from './error-line.ts';
@@ -298,7 +299,7 @@ export class IonAutoComplete extends Element {
     this.opening?.();
     rowClasses(this)?.remove('input-has-focus');
     if (!this.combo?.isOpen) return;
-    this.leaving = later(this, 100, () => {
+    this.leaving = afterTyping(this, () => {
       this.leaving = undefined;
       if (this.autoAccept) this.accept();
       else this.dismiss();

@@ -13,6 +13,7 @@ import { IonMenu } from '../menu/menu.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
 import { IonToolbar } from '../simple/toolbar.ts';
+import { endTyping } from '../typing.ts';
 
 const properties: PropertyTable<IonNavBar, Properties> = {
   backButtonText(bar, text) {
@@ -138,13 +139,4 @@ function isInTwoFrames(): boolean {
   } catch {
     return false; // there are fewer frames, or they belong to others
   }
-}
-
-/**
- * A field tells its text when it loses the focus. Whoever goes back has it do so first: later the text would reach a form that
- * has taken its changes back already.
- */
-export function endTyping(): void {
-  const { activeElement } = document;
-  if (activeElement?.matches('input, textarea')) (activeElement as HTMLElement).blur();
 }

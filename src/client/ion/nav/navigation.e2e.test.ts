@@ -275,16 +275,24 @@ describeInChromium('navigation', () => {
     expect([heard, await place()]).toEqual([['onHistoryPop', 'pages onBack'], 3]);
   });
 
+  const back = (): Promise<void> => page.evaluate(() => history.back());
+
   test.each([
-    ['page2-bar onBackButton', () => page.evaluate(() => history.back())],
-    ['pages onEdgeSwipe', () => page.evaluate(() => Client.mainFrame.edgeGesture?.('left'))],
-  ])('what is being typed is told before %s', async (heard, goBack) => {
-    await page.evaluate(() => {
-      push(['onBackButton']);
-      const child = { id: 'field', class: 'Input' };
-      server.send({ obj: 'page2-content', id: 'insertBefore', cnt: { child } });
-    });
+    ['Input', 'page2-bar onBackButton', back],
+    ['Input', 'pages onBack', back],
+    ['IonAutoComplete', 'pages onBack', () => page.click('#page2 .back-button')],
+    ['Input', 'pages onEdgeSwipe', () => page.evaluate(() => Client.mainFrame.edgeGesture?.('left'))],
+  ])('what is being typed into an %s is told before %s', async (name, heard, goBack) => {
+    await page.evaluate(
+      ([events, type]) => {
+        push(events);
+        const child = { id: 'field', class: type, acceptNewValues: true, autoAccept: true };
+        server.send({ obj: 'page2-content', id: 'insertBefore', cnt: { child } });
+      },
+      [heard.startsWith('page2') ? ['onBackButton'] : [], name] as const,
+    );
     await arrivedAt('page2');
+    await settled();
     await page.locator('#field').pressSequentially('99');
     await events();
     await goBack();

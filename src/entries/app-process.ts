@@ -30,6 +30,7 @@ outliveReaders();
 /** The server side of one app, as a child of the host. */
 setHost({
   mode: 'process',
+  isShared: true,
   send: (message) => void process.send?.(message),
   exit: (code) => process.exit(code),
   install({ message, disconnect, exception }) {

@@ -19,6 +19,7 @@ export function serveConnector(socket: Socket, flow: Flow, connectors: Connector
       send: (request) => socket.emit('ccm', { type: request.type, data: request.data }),
     };
     flow.speaker = 'program';
+    flow.isConnector = true;
     connectors.add(connector);
   });
   socket.on('ccm', (message: unknown) => {

@@ -168,6 +168,7 @@ export class DataColumn {
     return filter;
   }
   getAllFilterConditions(or: boolean): QueryToken[] {
+    if (!this.filters.length) return [];
     return this.filters
       .filter((filter) => filter.or === or)
       .map((filter) => this.createCondition(filter))

@@ -14,7 +14,8 @@ function copyPart(part: unknown): unknown {
   if (part instanceof Date) return new Date(part);
   if (Array.isArray(part)) return part.map(copyPart);
   const copy: Record<string, unknown> = {};
-  for (const [name, value] of Object.entries(part)) {
+  for (const name of Object.keys(part)) {
+    const value = (part as Record<string, unknown>)[name];
     if (kindOf(value) === undefined) copy[name] = name === 'locVar' ? revived(value) : copyPart(value);
   }
   return copy;

@@ -1,6 +1,7 @@
-import type { Waiting } from '../../shared/coroutine.ts';
+import { breathe, type Waiting } from '../../shared/coroutine.ts';
 import { compareValues } from '../../server/core/locale/compare.ts';
 import type { Row } from '../../server/database/model/query.ts';
+import { sliceSize } from '../../server/datamap/load.ts';
 import { isStored } from '../../server/documents/changes.ts';
 import type { Document } from '../../server/documents/document.ts';
 import { Refusal } from '../../server/documents/refusal.ts';
@@ -109,7 +110,8 @@ export class Wish {
     const wishes = new Map(seen.map(([doc, row]) => [doc, putBack(doc, row)]));
     // What the children are judged by has to be the key with which they will be stored, not one that the phone gave.
     root.reconnectFK(childLevel);
-    for (const doc of tree) {
+    for (const [i, doc] of tree.entries()) {
+      if (i && i % sliceSize === 0) yield* breathe();
       const wanted = wishes.get(doc);
       if (doc.inserted && !doc.deleted) yield* this.#insert(doc);
       else if (wanted && !doc.updated) yield* this.#change(doc, wanted);

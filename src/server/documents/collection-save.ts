@@ -1,4 +1,5 @@
-import { all, type Waiting } from '../../shared/coroutine.ts';
+import { all, breathe, type Waiting } from '../../shared/coroutine.ts';
+import { sliceSize } from '../datamap/load.ts';
 import { hook } from '../datamap/rows.ts';
 import type { Collection } from './collection.ts';
 import { withStore } from './collection-load.ts';
@@ -45,6 +46,11 @@ export function* validate(collection: AnyCollection, given: ValidationOptions): 
   const docs = collection.getLoopCollection() as Document[];
   if (!docs.length) return true;
   const options = { reason: 'save', childLevel: allLevels, ...given } as const;
-  const results = yield* all(docs.map((doc) => doc.validate(options)));
-  return results.every(Boolean);
+  let good = true;
+  for (let start = 0; start < docs.length; start += sliceSize) {
+    if (start) yield* breathe();
+    const results = yield* all(docs.slice(start, start + sliceSize).map((doc) => doc.validate(options)));
+    good &&= results.every(Boolean);
+  }
+  return good;
 }

@@ -1,3 +1,4 @@
+import { holdsMore } from '../../shared/json-size.ts';
 import { kindOf } from '../core/kind.ts';
 import { classDT } from '../core/locale/datatypes.ts';
 import { getClassByName } from '../core/namespace.ts';
@@ -12,10 +13,18 @@ import { allLevels, type DocumentClass } from './types.ts';
 
 /** Documents from the form in which they travel. The reader leaves out only what it is told to. */
 
-const parsed = (json: unknown): unknown => (typeof json === 'string' ? (JSON.parse(json) as unknown) : json);
+/** Values in a text of a phone, which is at most one row: reading more stops everybody. */
+const mostInText = 10_000;
 
-function recordOf(json: unknown): Row {
-  const value = parsed(json);
+function parsed(json: unknown, { slices }: JsonOptions): unknown {
+  if (typeof json !== 'string') return json;
+  if (slices && holdsMore(json, mostInText))
+    throw new Error('The JSON form of a document is too long for a text');
+  return JSON.parse(json) as unknown;
+}
+
+function recordOf(json: unknown, options: JsonOptions): Row {
+  const value = parsed(json, options);
   if (typeof value !== 'object' || value === null || Array.isArray(value)) {
     throw new Error(`Expected the JSON form of a document, not ${value === null ? 'null' : typeof value}`);
   }
@@ -24,17 +33,28 @@ function recordOf(json: unknown): Row {
 
 export function documentFromJson(doc: Document, json: unknown, given: JsonOptions): void {
   const options: JsonOptions = { ...given, childLevel: given.childLevel ?? allLevels };
-  const record = recordOf(json);
+  const record = recordOf(json, options);
   if (options.child) return read(doc, record, options);
   doc.stopEvents();
   try {
     doc.clear(0);
     read(doc, record, options);
-  } finally {
+  } catch (error) {
     doc.startEvents();
+    throw error;
   }
-  showAgain(doc);
-  doc.markAsChanged(); // values that count as no change may still wait for the change hook
+  const { intProps } = doc;
+  const end = (): void => {
+    doc.startEvents();
+    showAgain(doc);
+    doc.markAsChanged(); // values that count as no change may still wait for the change hook
+  };
+  if (!options.slices || options.slices.isEmpty) return end();
+  intProps.changed = { running: true }; // the hook has to wait for the whole document
+  options.slices.atLast(() => {
+    intProps.changed = undefined;
+    end();
+  });
 }
 
 function read(doc: Document, record: Row, options: JsonOptions): void {
@@ -102,7 +122,7 @@ export function newFromJson<D extends Document>(
   json: unknown,
   given: JsonOptions,
 ): D {
-  const record = recordOf(json);
+  const record = recordOf(json, given);
   const doc = new documentClass(app);
   const options = { ...given };
   const copy = { ...record };
@@ -130,22 +150,28 @@ export function newFromJson<D extends Document>(
 }
 
 export function collectionFromJson(collection: Collection<any>, json: unknown, options: JsonOptions): void {
-  const value = parsed(json);
+  const value = parsed(json, options);
   let rows: unknown = value;
   if (!Array.isArray(value) && typeof value === 'object' && value !== null) {
     replaceKeys(collection, value as Row, options);
     rows = (value as Row)['rows'];
   }
   if (Array.isArray(rows)) fill(collection, rows, options);
-  collection.loaded = true;
+  else collection.loaded = true;
 }
 
 function fill(collection: Collection<any>, rows: readonly unknown[], options: JsonOptions): void {
   const rowClass = (collection.rowTemplate as Document | undefined)?.class ?? Collection.documentClass;
   const target = collection.length ? new Collection<any>(collection.app, rowClass) : collection;
-  for (const row of rows) {
+  const add = (row: unknown): void => {
     if (row !== null) target.add(newFromJson(rowClass, collection.app, row, { ...options, child: true }));
-  }
-  if (target !== collection)
-    collection.copyFromCollection(target, { childLevel: options.childLevel ?? allLevels });
+  };
+  const end = (): void => {
+    if (target !== collection)
+      collection.copyFromCollection(target, { childLevel: options.childLevel ?? allLevels });
+    collection.loaded = true;
+  };
+  if (options.slices) return options.slices.add(rows, add, end);
+  rows.forEach(add);
+  end();
 }

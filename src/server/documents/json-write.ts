@@ -3,6 +3,7 @@ import type { Row } from '../database/model/query.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import { isDocument } from './kinds.ts';
+import type { Slices } from './slices.ts';
 import type { DocumentProperty } from './schema.ts';
 import { allLevels, type DocumentClass } from './types.ts';
 
@@ -34,6 +35,8 @@ export interface JsonOptions {
   replacer?: Replacer | undefined;
   /** The class of a collection's documents. */
   contentType?: DocumentClass | undefined;
+  /** Gets the lists inside, which are read or written later. */
+  slices?: Slices;
   /** Set for what is read inside a collection. */
   child?: boolean;
   /** Hears of each key that means nothing to the class; without it they are kept apart. */
@@ -140,9 +143,10 @@ export function collectionToJson(collection: Collection<any>, given: JsonOptions
   const options: JsonOptions = { ...rest, ...inner, asString: false };
   const rows: unknown[] = written ? [...written] : [];
   if (!written) {
-    rowsOn(collection, page).forEach((row) => {
-      rows.push(row ? (row as Document).intoJSON(options) : null);
-    });
+    const all = rowsOn(collection, page);
+    const write = (row: unknown): void => void rows.push(row ? (row as Document).intoJSON(options) : null);
+    if (options.slices) options.slices.add(all, write);
+    else all.forEach(write);
   }
   let json: unknown = rows;
   if (asObject !== undefined && asObject >= 0) {

@@ -7,6 +7,7 @@ import type { SyncConnectOutcome } from '../../shared/wire/sync-envelope.ts';
 import type { SyncMessage } from '../../shared/wire/sync-message.ts';
 import { publish } from '../core/namespace.ts';
 import type { Replacer } from '../documents/json-write.ts';
+import { inSlices } from '../documents/slices.ts';
 import { initMessage } from './messages.ts';
 import { SyncPlugin } from './sync-plugin.ts';
 import type { Sync } from './sync.ts';
@@ -88,14 +89,24 @@ export class SyncCmd extends SyncPlugin {
     return raise(this, 'onCommand', command, response);
   }
   handleProxyCommand({ cmd, uid }: SyncMessage): void {
-    const response: CommandResponse = {};
-    run(this.fireOnCommand(cmd, response), (result, failure) => {
-      const error = response.error ?? failure;
+    run(this.answerTo(cmd), (result, error) => {
       const answer: SyncMessage = { type: 'res', cmdId: uid, class: this.id };
       if (error) answer['error'] = serializeError(error);
-      else answer['result'] = wrapped(serializeObject(response.result ?? result, response.replacer));
+      else answer['result'] = result;
       this.sync.sendToProxy('msg', answer);
     });
+  }
+  private *answerTo(command: unknown): Waiting<unknown> {
+    const response: CommandResponse = {};
+    let result: unknown;
+    try {
+      result = yield* this.fireOnCommand(command, response);
+    } catch (error) {
+      throw response.error ?? error;
+    }
+    if (response.error) throw response.error;
+    const { result: own = result, replacer } = response;
+    return wrapped(yield* inSlices((slices) => serializeObject(own, replacer, slices)));
   }
   handleProxyCommandResponse({ cmdId, error, result }: SyncMessage): void {
     const entry = this.callbacks.get(cmdId as string);

@@ -1,7 +1,7 @@
 import { callersOf, inApp } from '../../../shared/callers.ts';
 import { placesOfFlow } from '../../../shared/coroutine.ts';
 import { nextTurn } from '../../../shared/next-turn.ts';
-import { currentTrigger } from '../../../shared/trigger.ts';
+import { currentTrigger, setOff } from '../../../shared/trigger.ts';
 import { isOffline } from '../../core/host.ts';
 import { log } from '../../core/process/log.ts';
 import type { Database } from '../database.ts';
@@ -23,15 +23,17 @@ export function refuseInPage(product: string): void {
 
 /** Writes a statement that fails into the log, too, with all who wait for it: they hear of the error first. */
 export async function logFailure<T>(db: Database, driver: string, sql: string, work: Promise<T>): Promise<T> {
-  const data = { sid: db.app?.id, ...currentTrigger()?.about, sql, database: db.schema.name };
+  const trigger = currentTrigger();
+  const data = { sid: db.app?.id, ...trigger?.about, sql, database: db.schema.name };
   const places = placesOfFlow();
   try {
     return await work;
   } catch (error) {
-    nextTurn(() => {
+    const tell = (): void => {
       const text = `Error while executing query: ${String(error)}`;
       log('WARN', text, `${driver}.executeSQL`, { ...data, callers: inApp(callersOf(error, places)) });
-    });
+    };
+    setOff(trigger, () => nextTurn(tell)); // they may have to let others come first
     throw error;
   }
 }

@@ -4,6 +4,7 @@ import type { Document } from '../../server/documents/document.ts';
 import type { Evento } from '../documents/evento.ts';
 import type { Partecipante } from '../documents/partecipante.ts';
 import { CVDB, type DocumentName } from '../documents/registry.ts';
+import { isStaff } from '../rules/staff.ts';
 import { wordMemo } from './memos.ts';
 import type { Asker, Facts } from './rights.ts';
 import { lockMember, sql } from './sql.ts';
@@ -15,8 +16,9 @@ import { offeredItem } from './stock.ts';
 type Find<D> = (app: Session, row: D, by: NonNullable<Asker>) => Waiting<Facts>;
 
 const facts: { readonly [N in DocumentName]?: Find<InstanceType<(typeof CVDB)[N]>> } = {
-  *Partecipante(app, wanted) {
+  *Partecipante(app, wanted, by) {
     const { IDEvento, IDUtente, Tipo } = wanted;
+    if (IDUtente !== by.Codice && !isStaff(by)) return {}; // it will be refused, and must not hold up that member
     // Before the member's lock: whoever concludes the event holds it and goes on to its riders.
     yield* sql(app, 'select 1 from Eventi where Codice = $1 for key share', IDEvento);
     yield* lockMember(app, IDUtente);

@@ -100,7 +100,8 @@ export class Wish {
     const tree = treeOf(root, childLevel);
     // Only a phone can have lost an answer: a browser's session lives beside the database.
     const known = root.isRemoted() ? tree : tree.filter(({ inserted }) => !inserted);
-    if (root.isRemoted()) yield* lock(root.app!, 'Save', root.getDNA()); // the save without an answer may still go on
+    // The save without an answer may still go on. Whoever may not save the document holds up nobody who may.
+    if (root.isRemoted()) yield* lock(root.app!, `Save of ${this.#by?.Codice ?? ''}`, root.getDNA());
     const stored = yield* storedRows(known);
     if (this.#by && root.deleted && !stored.has(root)) return false; // it is gone already
     if (!this.#by && root instanceof Utente && root.inserted && stored.has(root))

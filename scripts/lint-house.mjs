@@ -81,12 +81,15 @@ const singleNamesRule = {
 };
 const nameOf = (node) => node.name ?? node.property?.name ?? '';
 
+/** Their constructors run nothing of what extends them. */
+const plainBases = /Error$|^Share$/;
+
 const noFieldInitialisersRule = {
   create: (context) => ({
     PropertyDefinition(node) {
       const owner = node.parent.parent;
-      if (node.static || !node.value || !owner.superClass || /Error$/.test(owner.superClass.name ?? ''))
-        return;
+      const { superClass } = owner;
+      if (node.static || !node.value || !superClass || plainBases.test(superClass.name ?? '')) return;
       context.report({
         node,
         message:

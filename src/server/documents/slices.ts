@@ -5,8 +5,8 @@ const sliceTime = 10;
 
 interface List {
   readonly rows: readonly any[];
-  each(row: any): void;
-  end(): void;
+  readonly each: (row: any) => void;
+  readonly end: () => void;
 }
 
 /**

@@ -109,6 +109,11 @@ test('how texts are compared depends on the search options, and a plain value ha
   expect(filtered('Data', '2020', undefined, false)).toContain('and');
 });
 
+test('a condition that no database would take is refused before it is read', () => {
+  expect(() => filtered('Titolo', 'x'.repeat(200_000))).toThrow('too long');
+  expect(() => filtered('Titolo', 'x;'.repeat(5000))).toThrow('too many parts');
+});
+
 test('alternatives of all columns are one condition beside the others; aggregates are compared in groups', () => {
   const map = eventMap();
   const query = map.query as SelectQuery;

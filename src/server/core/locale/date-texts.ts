@@ -2,6 +2,9 @@ import type { Conversion } from './convert.ts';
 
 /** The patterns in which dates are read and written. */
 
+/** Characters of a text that can belong to a date. The library that reads dates takes seconds for a long text. */
+export const mostInDate = 100;
+
 /** A session's own patterns. */
 export interface DateFormats {
   dateFormat: string;

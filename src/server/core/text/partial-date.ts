@@ -1,4 +1,5 @@
 import moment from 'moment-timezone';
+import { mostInDate } from '../locale/date-texts.ts';
 
 const days = new Map([
   ['yesterday', -1],
@@ -16,7 +17,7 @@ export type DateMaker = (text?: string, patterns?: string | string[], strict?: b
  * "Jun" of this year, "today". Without a maker of dates it is read in the host's time zone and language.
  */
 export function parsePartialDate(text: string, add = 0, date: DateMaker = moment): Date | null {
-  if (typeof text !== 'string') return null;
+  if (typeof text !== 'string' || text.length > mostInDate) return null;
   const day = days.get(text.toLowerCase());
   if (day !== undefined)
     return date()

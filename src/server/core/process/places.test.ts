@@ -37,3 +37,17 @@ test('nobody waits for ever, or takes a place too late', async () => {
   leave();
   (await places.take())();
 });
+
+test('who has waited for the others of the group does not wait as long again for everybody else', async () => {
+  const places = new Places(2, 200, 'No place');
+  const [busy, modest] = [share(100), share(1)];
+  const leave = await places.take(busy);
+  await places.take(share(1));
+  void places.take(modest);
+  const outcome = places.take(busy).catch(() => 'late');
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  const tooLong = pause(300);
+  await pause(120);
+  leave();
+  expect(await Promise.race([outcome, tooLong])).toBe('late');
+});

@@ -27,7 +27,7 @@ class Room {
     await new Promise<void>((resolve, reject) => {
       const late = after(patience, () => {
         waiter.isGone = true;
-        reject(new Error(`${failure} within ${patience / 1000} s`));
+        reject(new Error(failure));
       });
       const waiter: Waiter = { isGone: false, enter: () => (late.stop(), resolve()) };
       const all = this.#waiting.get(who);
@@ -75,7 +75,7 @@ export class Places {
   constructor(count: number, patience: number, failure: string) {
     this.#count = count;
     this.#patience = patience;
-    this.#failure = failure;
+    this.#failure = `${failure} within ${patience / 1000} s`;
     this.#all = new Room(count);
   }
 
@@ -83,12 +83,13 @@ export class Places {
   async take(who: Share = ownWork): Promise<() => void> {
     const rooms = who === ownWork ? [this.#all] : [this.#halfOf(who), this.#all];
     const taken: Room[] = [];
+    const end = performance.now() + this.#patience;
     const leave = (): void => {
       for (const room of taken.splice(0)) room.leave();
     };
     try {
       for (const room of rooms) {
-        await room.enter(who, this.#patience, this.#failure);
+        await room.enter(who, end - performance.now(), this.#failure);
         taken.push(room);
       }
     } catch (error) {

@@ -83,13 +83,20 @@ const manyObjects = 1000;
 const patience = 25_000;
 const largeWork = new Places(4, patience, 'The cloud could not deal with so large a document');
 
-function* inLargeWork(work: Waiting<unknown>): Waiting<unknown> {
+function* inLargeWork(plugin: SyncDO, command: DocumentCommand, response: CommandResponse): Waiting<unknown> {
+  const { sessionName } = plugin.app;
   const leave = yield* settled(largeWork.take(currentTrigger()?.payer));
   try {
-    return yield* work;
+    if (command.id === 'remoteSave') checkAsker(plugin.app, sessionName);
+    return yield* workOf(plugin, command, response);
   } finally {
     leave();
   }
+}
+
+/** What had to wait is not done in the name of whoever has logged in meanwhile. */
+function checkAsker(app: Session, name: string | undefined): void {
+  if (app.sessionName !== name) throw new Error('Who has asked for the save is no longer logged in');
 }
 
 /** Gives nothing for a command of another kind. */
@@ -101,15 +108,11 @@ export function answerCommand(
   const command = readDocumentCommand(given);
   const objects = countObjects(command);
   if (objects > mostObjects) throw new Error('The command holds too much');
-  const work = command && workOf(plugin, command, response);
-  return work && objects > manyObjects ? inLargeWork(work) : work;
+  if (!command) return undefined;
+  return (objects > manyObjects ? inLargeWork : workOf)(plugin, command, response);
 }
 
-function workOf(
-  plugin: SyncDO,
-  command: DocumentCommand,
-  response: CommandResponse,
-): Waiting<unknown> | undefined {
+function workOf(plugin: SyncDO, command: DocumentCommand, response: CommandResponse): Waiting<unknown> {
   switch (command.id) {
     case 'remoteLoad':
       return plugin.handleRemoteLoad(command, response);
@@ -124,7 +127,6 @@ function workOf(
     case 'lastId':
       return plugin.handleLastId(command, response);
   }
-  return undefined;
 }
 
 /** Lets out only what the phone's member may see. */
@@ -220,10 +222,15 @@ function valuesOf(example: Document, lastRow: string, slices: Slices): Row {
 // ---- Saves ----
 
 /** Answers with the document, which has the outcome and every error. */
-export function* runSave(plugin: SyncDO, { doc: json, opts, uid }: RemoteSave): Waiting<unknown> {
+export function* runSave(
+  plugin: SyncDO,
+  { doc: json, opts, uid }: RemoteSave,
+  asker = plugin.app.sessionName,
+): Waiting<unknown> {
   const { app } = plugin;
   const doc = admitted(yield* inSlices((slices) => Document.fromJSON(app, json, { ...withState, slices })));
   const answer = yield* unlessAnswered(plugin, doc, 'save', [opts], function* () {
+    checkAsker(app, asker);
     const good = yield* phoneGate.save(doc, opts, uid);
     // What was refused below it would else look like a success.
     if (!good && !doc.hasErrors()) doc.setError('The document was not saved');

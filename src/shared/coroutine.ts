@@ -150,10 +150,11 @@ export function all<const W extends readonly Waiting<unknown>[]>(works: W): Wait
 export function run<T>(work: Waiting<T>, done: Resumer<T>): void {
   const trigger = currentTrigger();
   trigger?.begins();
-  const steps = work[Symbol.iterator]();
+  let steps: Iterator<unknown, T> | undefined;
   const take = (way: 'next' | 'throw', value: unknown): void => {
     let step: IteratorResult<unknown, T>;
     try {
+      steps ??= work[Symbol.iterator]();
       step = steps[way]!(value as undefined);
     } catch (error) {
       trigger?.ends();

@@ -119,7 +119,7 @@ export function handleTerminate({ options }: { options?: object }): void {
 export function handleSync(message: SyncEnvelope): void {
   const { sid, cnt, request } = message;
   const ownProcess = Boolean(sid.febe); // both ends of the link live here, and none is made or ended by it
-  if (cnt.id === 'disconnect') forgetWork(sid.sidsrv);
+  if (cnt.id === 'disconnect' && !ownProcess) forgetWork(sid.sidsrv);
   if (cnt.id === 'connect' && !ownProcess) {
     const opened = openSession(sid.sidsrv);
     if (request) opened.getDataFromRequest(request);

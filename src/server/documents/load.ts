@@ -64,6 +64,7 @@ function* loadCached(doc: Document, options: LoadOptions): Generator<unknown, bo
     const found = whole ? cache.get(key) : cache.find((copy) => copy.matches(doc));
     if (found) {
       doc.copyFrom(found, { childLevel: 0 });
+      showAgain(doc);
       return yield* loadNow(doc, options);
     }
     const running = cache.running(key);

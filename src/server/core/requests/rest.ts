@@ -8,7 +8,6 @@ import { takesFiles } from './events.ts';
 
 /** Answers uploads and the app's own REST requests. The answer leaves first, the handlers of uploads run after it. */
 export function serveRest(session: Session, request: RequestInfo): void {
-  session.responseDue = true;
   try {
     const files = (request.files ?? []).map(({ path, type, publicUrl, originalName }) => {
       const file = session.fs?.file(path, type, publicUrl) ?? {

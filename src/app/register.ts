@@ -7,7 +7,6 @@ import './screens/templates/ion-glyphs.ts';
 import './screens/templates/list-template.ts';
 import './screens/templates/login-template.ts';
 import './screens/templates/plain-template.ts';
-import './navigation/main-page.ts';
 import './services/utils.ts';
 import './documents/utente.ts';
 import './documents/giro.ts';

@@ -8,9 +8,6 @@ export function startWith(screen: Parameters<Session['show']>[0]): void {
       override onStart(): void {
         this.show(screen);
       }
-      override defineStyle(): void {
-        this.device.sendViewport();
-      }
     },
   );
   state.info = { id: 'test' };

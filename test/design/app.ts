@@ -51,9 +51,6 @@ class TriedSession extends Session {
   override onStart(): void {
     this.show(Home);
   }
-  override defineStyle(): void {
-    this.device.sendViewport();
-  }
 }
 setSessionClass(TriedSession);
 state.info = { id: 'feedback-test', appName: 'Test' };

@@ -53,7 +53,7 @@ async function printed(form: Form): Promise<string> {
   await outcome(Utils[form](client.session, application));
   const address = String(open.mock.lastCall?.[0]);
   expect(address).toMatch(
-    /^http:\/\/club\.test\/club\/files\/temp\/forms\/[a-z]+(-[\da-z]+){5,6}\.(pdf|html)$/,
+    /^http:\/\/club\.test\/club\/files\/temp\/forms\/[\da-z-]{36}\/[a-z-]+\.(pdf|html)$/,
   );
   return path.join(folder, address.slice(site.length));
 }

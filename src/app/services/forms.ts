@@ -13,7 +13,7 @@ import { writeLine } from './session-log.ts';
 
 /**
  * The forms that a member signs at the club. They hold an address and a tax code, so on a server, whose files can be
- * fetched by anybody who knows their names, they get names that nobody guesses, and do not stay.
+ * fetched by anybody who knows where they are, they lie in folders that nobody guesses, and do not stay.
  */
 
 const forms = {
@@ -37,7 +37,6 @@ export const printForm = (form: FormName) =>
     }
     const filename = `temp/${yield* placeFor(app, name)}.pdf`;
     const file = (yield* app.device.pdf.fromData(page, { ...options, filename })) as File;
-    removeLater(file);
     yield* app.open(file.publicUrl);
   });
 
@@ -46,7 +45,6 @@ export const openForm = (form: FormName) =>
   printing(form, function* (app, page) {
     const file = filesOf(app).file(`${yield* placeFor(app, forms[form].name)}.html`, 'temp');
     yield* file.create();
-    removeLater(file);
     yield* file.write(page);
     yield* file.close();
     yield* app.open(file.publicUrl ?? file); // a phone's shell opens its own files by name
@@ -75,12 +73,15 @@ const filesOf = (app: Session): FS => app.fs as unknown as FS;
 const emptying = new Single();
 let isEmptied = false;
 
-/** A new name for a file. What a former process had no time to remove goes before the first one. */
+/** A new place for a file, which keeps its name: the member reads it. What a former process had no time to remove goes first. */
 function* placeFor(app: Session, name: string): Waiting<string> {
   while (emptying.running) yield* emptying.ended();
   if (!isEmptied) yield* emptying.run(emptyFolder(app));
   isEmptied = true;
-  return `${folder}/${name}-${generateUID36()}`;
+  const place = filesOf(app).directory(`${folder}/${generateUID36()}`, 'temp');
+  yield* place.create();
+  after(lifetime, () => void place.remove());
+  return `${place.path}/${name}`;
 }
 
 function* emptyFolder(app: Session): Waiting<void> {
@@ -88,5 +89,3 @@ function* emptyFolder(app: Session): Waiting<void> {
   if (yield* home.exists()) yield* home.remove();
   yield* home.create();
 }
-
-const removeLater = (file: File): void => void after(lifetime, () => void file.remove());

@@ -11,12 +11,17 @@ export function* showPicture(app: ClubSession, fileName: string): Waiting<void> 
   });
 }
 
+/** The address that shows the way to a place, if it is on the map. */
+export const directionsTo = (latitude: number | null, longitude: number | null): string =>
+  latitude == null || longitude == null
+    ? ''
+    : `${settings.directionsUrl}?api=1&destination=${latitude},${longitude}&travelmode=driving`;
+
 export function* showDirections(
   app: ClubSession,
   latitude: number | null,
   longitude: number | null,
 ): Waiting<void> {
-  if (latitude == null || longitude == null) return;
-  const query = `api=1&destination=${latitude},${longitude}&travelmode=driving`;
-  yield* app.open(`${settings.directionsUrl}?${query}`, '_system');
+  const address = directionsTo(latitude, longitude);
+  if (address) yield* app.open(address, '_system');
 }

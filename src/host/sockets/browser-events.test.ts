@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { fromBrowser, readCookies } from './browser-events.ts';
 
 const start = { id: 'onStart', content: { os: 'x' } };
-const click = { obj: '1a', id: 'onClick' };
+const click = { obj: '1a', id: 'onClick', opened: 'https://x.test' };
 const answer = { id: 'serverSessionCB', content: { running: true } };
 
 test.each([

@@ -34,7 +34,9 @@ function isOfPage({ obj, id }: UiEvent, isDesign: boolean): boolean {
 const designers = new Set<unknown>(['owner', 'recorder']);
 
 /** Cookies count with any first event, and the other clients would read a `cnt` that is sent on, unchecked. */
-const cleanEvent = ({ obj, id, content, bc, warn }: UiEvent): UiEvent => ({ obj, id, content, bc, warn });
+const cleanEvent = ({ obj, id, content, bc, warn, opened }: UiEvent): UiEvent => {
+  return { obj, id, content, bc, warn, opened };
+};
 
 /** A name would make it a session without a screen. */
 function cleanStart({ id, content, cookies }: UiEvent): UiEvent {

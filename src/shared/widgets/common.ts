@@ -16,6 +16,11 @@ export interface Common {
   tooltip: string;
   /** false: no key presses the element or what it holds. */
   enabled: boolean;
+  /**
+   * The address that a click opens, if it is known beforehand: browsers open windows only in the click itself. The screen's
+   * handler opens it as ever, and where the browser has been quicker, that does nothing more.
+   */
+  opens: string;
   /** Milliseconds that must lie between two accepted clicks. */
   debouncingTimeout: number;
   /** false: no animation when the element comes, goes or is removed. */

@@ -13,6 +13,8 @@ export interface UiEvent {
   content?: unknown;
   /** The server sends the event on to every client of the session. */
   bc?: boolean;
+  /** With a click: the address that the browser has opened with it. */
+  opened?: string;
   /** false: a refusal leaves no warning in the trace. */
   warn?: boolean;
   source?: string;

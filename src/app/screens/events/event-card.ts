@@ -6,7 +6,10 @@ import { CVDB } from '../../documents/registry.ts';
 import { resources } from '../../resources.ts';
 import { difficultyClasses, difficultyOf } from '../../rules/difficulty.ts';
 import { dayLine, type Format } from '../../rules/event-text.ts';
+import { webAddress } from '../../rules/web-address.ts';
+import { directionsTo } from '../../session/show.ts';
 import type { ClubScreen } from '../screen.ts';
+import { photoAddress } from '../shared/open-photo.ts';
 import { stripStyle } from '../shared/page.ts';
 
 /** What the screens about one event have in common: its picture, its title, its days and the figures of its ride. */
@@ -150,12 +153,25 @@ export function showParts<const N extends string>(
 
 interface Place {
   visible: boolean;
+  opens: string;
   Maps: { visible: boolean };
 }
 /** A place without a point on the map is only a text, and one without a text is nothing. */
-export function showPlace(block: Place, text: string | null, latitude: number | null): void {
+export function showPlace(
+  block: Place,
+  text: string | null,
+  latitude: number | null,
+  longitude: number | null,
+): void {
   block.visible = Boolean(text);
-  block.Maps.visible = Boolean(latitude);
+  block.opens = directionsTo(latitude, longitude);
+  block.Maps.visible = Boolean(block.opens);
+}
+
+/** A button that leads to another page, if there is one. */
+export function showLink(button: { visible: boolean; opens: string }, link: string | null): void {
+  button.opens = webAddress(link) ?? '';
+  button.visible = Boolean(button.opens);
 }
 
 export const formatOf =
@@ -169,6 +185,7 @@ type Figures = Named<Below<(typeof rideFigures)[number]>>;
 export function showHead({ app, Image, Data }: Head, event: Evento): void {
   Image.visible = Boolean(event.FileFoto); // a browser would show its name beside a torn picture
   if (event.FileFoto) Image.src = CVDB.Utils.getFoto(app, event.FileFoto);
+  Image.opens = photoAddress(app, event.FileFoto);
   Data.innerText = dayLine(event, formatOf(app));
 }
 

@@ -13,6 +13,7 @@ import { joinOf, sectionsOf, staffButtons } from '../../rules/event-view.ts';
 import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
+import { directionsTo } from '../../session/show.ts';
 import { loadDeposits, totalOf } from '../deposits/event-deposits.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
@@ -21,7 +22,7 @@ import { joinOrLeave, showJoin, takesPart } from '../shared/join.ts';
 import { withLoading } from '../../popups/loading.ts';
 import { newest } from '../shared/newest.ts';
 import { openPhoto } from '../shared/open-photo.ts';
-import { colourIcons, formatOf, showGrades, showHead, showParts, showPlace } from './event-card.ts';
+import { colourIcons, formatOf, showGrades, showHead, showLink, showParts, showPlace } from './event-card.ts';
 import { tree } from './evento-dettaglio.tree.ts';
 
 /** One event as a card. Members join or leave it here, staff lead it to its end. */
@@ -67,27 +68,29 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     this.Ritrovo.innerHTML = meetingLines(event, format);
     this.Partenza.innerText = startLine(event, format);
     if (!this.Partenza.innerText) this.cntPartenza.visible = false;
-    this.cntPartenza.Maps.visible = Boolean(event.LatitudinePartenza);
+    this.cntPartenza.opens = directionsTo(event.LatitudinePartenza, event.LongitudinePartenza);
+    this.cntPartenza.Maps.visible = Boolean(this.cntPartenza.opens);
     this.setDifficolta();
     colourIcons(this, event);
-    this.btnLinkWhip.visible = Boolean(webAddress(event.linkStrava));
-    this.btnLinkFacebook.visible = Boolean(webAddress(event.linkFacebook));
-    this.btnLinkFocus.visible = Boolean(webAddress(event.linkAlt1));
-    this.btnLinkSantaCruz.visible = Boolean(webAddress(event.linkAlt2));
+    showLink(this.btnLinkWhip, event.linkStrava);
+    showLink(this.btnLinkFacebook, event.linkFacebook);
+    showLink(this.btnLinkFocus, event.linkAlt1);
+    showLink(this.btnLinkSantaCruz, event.linkAlt2);
     this.OraTT.innerText = format(event.OraTT, patterns.time);
     this.DataScadenzaTT.innerText = format(event.DataScadenzaTT, patterns.deadline);
     this.showContact(event);
-    showPlace(this.cntRitrovo, this.Ritrovo.innerHTML, event.LatitudineRitrovo);
-    showPlace(this.cntLuogoTT, event.LuogoTT, event.LatitudineTT);
+    showPlace(this.cntRitrovo, this.Ritrovo.innerHTML, event.LatitudineRitrovo, event.LongitudineRitrovo);
+    showPlace(this.cntLuogoTT, event.LuogoTT, event.LatitudineTT, event.LongitudineTT);
   }
   private showContact(event: Evento): void {
     const contact = contactOf(event);
     if (!contact) this.cntInfo.visible = false;
-    for (const [line, text] of [
-      [this.lnkTel, contact?.phone],
-      [this.lnkEmail, contact?.email],
+    for (const [line, text, scheme] of [
+      [this.lnkTel, contact?.phone, 'tel:'],
+      [this.lnkEmail, contact?.email, 'mailto:'],
     ] as const) {
       line.innerText = text ?? '';
+      line.opens = scheme + line.innerText.replaceAll(' ', '');
       if (text === '') line.visible = false;
     }
   }
@@ -101,10 +104,10 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     yield* openPhoto(this.app, this.event.FileFoto);
   }
   *telefona(): Waiting<void> {
-    yield* this.app.open(`tel:${this.lnkTel.innerText.replaceAll(' ', '')}`);
+    yield* this.app.open(this.lnkTel.opens);
   }
   *scrivi(): Waiting<void> {
-    yield* this.app.open(`mailto:${this.lnkEmail.innerText}`);
+    yield* this.app.open(this.lnkEmail.opens);
   }
   *vaiRitrovo(): Waiting<void> {
     yield* this.app.openMaps(this.event.LatitudineRitrovo, this.event.LongitudineRitrovo);

@@ -60,7 +60,7 @@ export class EventoPartecipaTT extends clubScreen(tree) implements HandlersOf<ty
     const { event } = this;
     const format = formatOf(this.app);
     showHead(this, event);
-    showPlace(this.cntLuogoTT, event.LuogoTT, event.LatitudineTT);
+    showPlace(this.cntLuogoTT, event.LuogoTT, event.LatitudineTT, event.LongitudineTT);
     this.fldOraTT.innerText = format(event.OraTT, patterns.time);
     this.fldDataScadenza.innerText = format(event.DataScadenzaTT, patterns.deadline);
   }

@@ -3,13 +3,14 @@ import { Evento } from '../../documents/evento.ts';
 import { eventRow } from '../shared/event-row.ts';
 import { column, columnWidth } from '../shared/page.ts';
 import { tabPage } from './header.ts';
-import type { Venue } from './venues.ts';
+import { callTo, mailTo, type Venue } from './venues.ts';
 
-const contact = <const N extends string>(name: N, innerText: string) =>
+const contact = <const N extends string>(name: N, innerText: string, opens: string) =>
   ({
     class: 'IonText',
     name,
     innerText,
+    opens,
     textColor: 'primary',
     className: 'margin-bottom-10',
     style: { textDecoration: 'underline' },
@@ -140,6 +141,7 @@ export const venueTab = <const V extends Venue, const H extends readonly unknown
                             name: `btnVideo${s}`,
                             label: 'GUARDA IL VIDEO',
                             block: true,
+                            opens: venue.video,
                             _on: { onClick: 'guardaVideo' },
                           },
                         ],
@@ -149,12 +151,13 @@ export const venueTab = <const V extends Venue, const H extends readonly unknown
                         name: 'cntInfo',
                         children: [
                           heading('Contatti'),
-                          contact('lnkTel', venue.phone),
-                          contact('lnkEmail', venue.email),
+                          contact('lnkTel', venue.phone, callTo(venue)),
+                          contact('lnkEmail', venue.email, mailTo(venue)),
                           {
                             class: 'Link',
                             name: 'lnkSito',
                             innerText: ' Come Arrivare',
+                            opens: venue.website,
                             style: { textDecoration: 'underline' },
                             _on: { onClick: 'contatta' },
                           },

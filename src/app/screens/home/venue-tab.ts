@@ -5,7 +5,7 @@ import { withLoading } from '../../popups/loading.ts';
 import { newest } from '../shared/newest.ts';
 import { upcomingEvents } from '../shared/upcoming-events.ts';
 import type { Home } from './home.ts';
-import { quarzeno, valdessa, type Venue } from './venues.ts';
+import { callTo, mailTo, quarzeno, valdessa, type Venue } from './venues.ts';
 
 /** The venue in whose tab an element stands. */
 export const venueAround = (home: Home, element: RemElem): Venue =>
@@ -45,9 +45,8 @@ export function showPart(home: Home, venue: Venue, button: RemElem): number {
 }
 
 /** Calls or writes to the venue, or shows the way there. */
-export function* contact(home: Home, { phone, email, website }: Venue, { name }: RemElem): Waiting<void> {
-  const number = phone.replaceAll(' ', '');
-  if (name === 'lnkTel') yield* home.app.open(`tel:${number.startsWith('+') ? '' : '+39'}${number}`);
-  else if (name === 'lnkEmail') yield* home.app.open(`mailto:${email}`);
-  else yield* home.app.open(website, '_blank');
+export function* contact(home: Home, venue: Venue, { name }: RemElem): Waiting<void> {
+  if (name === 'lnkTel') yield* home.app.open(callTo(venue));
+  else if (name === 'lnkEmail') yield* home.app.open(mailTo(venue));
+  else yield* home.app.open(venue.website, '_blank');
 }

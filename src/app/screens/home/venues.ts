@@ -54,3 +54,9 @@ export const valdessa = {
 } as const;
 
 export type Venue = typeof quarzeno | typeof valdessa;
+
+export function callTo({ phone }: Venue): string {
+  const number = phone.replaceAll(' ', '');
+  return `tel:${number.startsWith('+') ? '' : '+39'}${number}`;
+}
+export const mailTo = ({ email }: Venue): string => `mailto:${email}`;

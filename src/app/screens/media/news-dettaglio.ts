@@ -61,12 +61,17 @@ export class NewsDettaglio extends clubScreen(tree) implements HandlersOf<typeof
   override onLoad(options?: Partial<Routes['NewsDettaglio']>): void {
     const news = options?.news;
     if (news) this.dmNews.document = news;
+    this.showLink();
     const isAuthor = news?.IDUtente === this.member.Codice;
     this.btnEdit.visible = this.btnDelete.visible = Boolean(news) && (isAuthor || isStaff(this.app.Utente));
   }
   /** The news may have been edited. */
   override onBack(): void {
     this.dmNews.updateElements();
+    this.showLink();
+  }
+  private showLink(): void {
+    this.Descrizione.opens = webAddress(this.dmNews.document?.link) ?? '';
   }
   private get news(): News {
     return this.dmNews.document!.document;

@@ -80,6 +80,7 @@ export class Video extends clubScreen(tree) implements HandlersOf<typeof tree> {
     const { IonItem, DescrizioneVideo } = card.IonCardSection.IonList;
     const { DoUtente: author, Descrizione, Votazione } = video;
     IonItem.AvatarVideo.src = author?.getSrcAvatar() ?? resources.Avatar;
+    IonItem.IonLabel.opens = webAddress(video.LInk) ?? '';
     IonItem.IonLabel.NomeAutore.innerText = author ? `Inviato da ${author.NickName}` : '';
     IonItem.btnVota.visible = Votazione === true;
     IonItem.btnEspandi.visible = DescrizioneVideo.visible = Boolean(Descrizione);

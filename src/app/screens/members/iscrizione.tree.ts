@@ -1,3 +1,4 @@
+import { settings } from '../../settings.ts';
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { Iscrizione } from '../../documents/iscrizione.ts';
 import { dateTime, field, heading } from '../shared/editor.ts';
@@ -51,6 +52,7 @@ export const tree = [
           name: 'lnkStatuo',
           style: { textDecoration: 'underline' },
           innerText: 'Consulta lo statuto',
+          opens: settings.statuteUrl,
           _on: { onClick: 'apriStatuto' },
         },
         {

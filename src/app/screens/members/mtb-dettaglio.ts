@@ -6,7 +6,7 @@ import { CVDB } from '../../documents/registry.ts';
 import { boughtIn } from '../../rules/bike.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { openPhoto } from '../shared/open-photo.ts';
+import { openPhoto, photoAddress } from '../shared/open-photo.ts';
 import { page } from '../shared/page.ts';
 
 const tree = [
@@ -64,6 +64,7 @@ export class MtbDettaglio extends clubScreen(tree) implements HandlersOf<typeof 
   }
   componi({ document: bike }: Mtb): void {
     this.Image.src = CVDB.Utils.getFoto(this.app, bike.Foto);
+    this.Image.opens = photoAddress(this.app, bike.Foto);
     this.Image.style['height'] = bike.Foto ? 'auto' : ''; // the whole picture, or the place of one
     this.Data.innerText = boughtIn(bike);
   }

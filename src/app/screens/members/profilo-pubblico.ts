@@ -7,7 +7,7 @@ import type { Utente } from '../../documents/utente.ts';
 import { loadParticipants } from '../../services/participants.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { openPhoto } from '../shared/open-photo.ts';
+import { openPhoto, photoAddress } from '../shared/open-photo.ts';
 import { showPastEvent } from '../shared/past-event.ts';
 import { showBike } from './bike-row.ts';
 import { tree } from './profilo-pubblico.tree.ts';
@@ -39,6 +39,7 @@ export class ProfiloPubblico extends clubScreen(tree) implements HandlersOf<type
   componiUtente({ document: member }: Utente): void {
     const isPublic = member.MostraProfilo === true;
     this.Avatar.src = member.getSrcAvatar();
+    this.Avatar.opens = photoAddress(this.app, member.Foto);
     this.fldNome.innerText = isPublic ? member.getNomeCompleto() : '';
     this.fldEmail.innerText = isPublic ? member.Email : '';
     this.fldNome.visible = this.fldEmail.visible = isPublic;

@@ -4,15 +4,14 @@ import { publish } from '../../../server/core/namespace.ts';
 import type { HandlersOf } from '../../../server/core/ui/definition.ts';
 import type { Giro } from '../../documents/giro.ts';
 import { CVDB } from '../../documents/registry.ts';
-import { placeIn } from '../../rules/places.ts';
 import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
-import { colourIcons, showGrades } from '../events/event-card.ts';
-import { vlTipoGmap } from '../../values/club-lists.ts';
+import { colourIcons, showGrades, showLink } from '../events/event-card.ts';
+import { directionsTo } from '../../session/show.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { deleteOrTell, question } from '../../popups/dialogs.ts';
-import { openPhoto } from '../shared/open-photo.ts';
+import { openPhoto, photoAddress } from '../shared/open-photo.ts';
 import { tree } from './giro-dettaglio.tree.ts';
 
 /** A ride of the catalogue. Whoever has added it, and staff, change and delete it from here. */
@@ -35,11 +34,16 @@ export class GiroDettaglio extends clubScreen(tree) implements HandlersOf<typeof
 
   componiGiro(): void {
     const { FileFoto, linkWhip } = this.giro;
-    this.RitrovoContainer.Maps.visible = Boolean(placeIn(this.giro, vlTipoGmap.Ritrovo).point);
-    this.PartenzaContainer.Maps.visible = Boolean(placeIn(this.giro, vlTipoGmap.Partenza).point);
+    const { LatitudineRitrovo, LongitudineRitrovo, LatitudinePartenza, LongitudinePartenza } = this.giro;
+    this.cntRitrovo.opens = directionsTo(LatitudineRitrovo, LongitudineRitrovo);
+    this.cntPartenza.opens = directionsTo(LatitudinePartenza, LongitudinePartenza);
+    this.RitrovoContainer.Maps.visible = Boolean(this.cntRitrovo.opens);
+    this.PartenzaContainer.Maps.visible = Boolean(this.cntPartenza.opens);
     if (FileFoto) this.Image.src = CVDB.Utils.getFoto(this.app, FileFoto);
+    this.Image.opens = photoAddress(this.app, FileFoto);
     this.Image.visible = Boolean(FileFoto);
-    this.RowStrava.visible = Boolean(webAddress(linkWhip));
+    showLink(this.btnLinkWhip, linkWhip);
+    this.RowStrava.visible = this.btnLinkWhip.visible;
     this.setDifficolta();
     colourIcons(this, this.giro);
   }

@@ -3,7 +3,12 @@ import type { ClubSession } from '../../session.ts';
 
 const inApp = 'enableViewportScale=yes,location=no,clearcache=yes,closebuttoncaption=Chiudi';
 
+/** Where an uploaded picture opens by itself; nowhere without one. */
+export const photoAddress = (app: ClubSession, fileName: string | null | undefined): string =>
+  fileName?.trim() ? app.PathFiles + encodeURIComponent(fileName) : '';
+
 /** Opens an uploaded picture by itself; a phone does so within the app. */
 export function* openPhoto(app: ClubSession, fileName: string | null): Waiting<void> {
-  if (fileName?.trim()) yield* app.open(app.PathFiles + encodeURIComponent(fileName), '', inApp);
+  const address = photoAddress(app, fileName);
+  if (address) yield* app.open(address, '', inApp);
 }

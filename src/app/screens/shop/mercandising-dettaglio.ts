@@ -12,7 +12,7 @@ import { isStaff } from '../../rules/staff.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { allFilled, deleteOrTell, notice, question, saveFailed, warning } from '../../popups/dialogs.ts';
-import { openPhoto } from '../shared/open-photo.ts';
+import { openPhoto, photoAddress } from '../shared/open-photo.ts';
 import { tree } from './mercandising-dettaglio.tree.ts';
 
 /** Something that the club sells, with the member's booking of it. */
@@ -60,6 +60,7 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
       if (!band.visible) continue;
       for (const [place, image] of band.elements!.entries()) {
         image['src'] = CVDB.Utils.getFoto(this.app, photos[place]);
+        image['opens'] = photoAddress(this.app, photos[place]);
       }
     }
   }

@@ -37,6 +37,7 @@ const tree = [
           type: 'default',
           name: 'Tarsa1',
           className: 'margin-top-40 text-center border-none',
+          opens: settings.makerUrl,
           _on: { onClick: 'openMaker' },
           children: [{ class: 'IonLabel', name: 'Tarsa', innerText: 'powered by Tarsa srl' }],
         },

@@ -71,6 +71,8 @@ export class Element {
   declare rownum?: number;
   declare rowPosition?: number;
   declare debouncingTimeout?: number;
+  /** The address to which a click leads. */
+  declare opens?: string;
   declare lastClickTime?: number;
   declare usePopupError?: boolean;
   declare errorMessage?: string | undefined;

@@ -66,6 +66,7 @@ function applyProperty(element: Element, name: string, set: PropertySet): void {
     case 'debouncingTimeout':
     case 'animate':
     case 'enabled':
+    case 'opens':
       element[name] = value as never;
       return;
     case 'tooltip':

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FakeServer } from '../../../../test/setup/client.ts';
+import { FakeServer, nodeOf } from '../../../../test/setup/client.ts';
 import { Client } from '../namespace.ts';
-import { inApp } from './commands.ts';
+import { inApp } from './open.ts';
 
 let server: FakeServer;
 
@@ -41,6 +41,26 @@ test('a named window is opened once and closed by its name', () => {
   expect(open({ target: 'w1', options: 'close' })).toEqual({ res: true, cbId: 'c' });
   expect(open({ target: 'w1', options: 'close' })).toEqual({ res: undefined, cbId: 'c' });
   expect(open({})).toEqual({ res: false, cbId: 'c' });
+});
+
+test('a click opens what it leads to at once, and what the browser blocks is offered', () => {
+  const opened = { opener: window };
+  const open = vi.spyOn(window, 'open').mockReturnValue(opened as never);
+  const href = 'https://x.test/?a&b';
+  server.open({ class: 'Element', id: 'a', opens: href, events: ['onClick'] });
+  nodeOf('a').click();
+  expect(open).toHaveBeenCalledExactlyOnceWith(href, '_blank');
+  expect([opened.opener, server.events()]).toMatchObject([null, [{ obj: 'a', id: 'onClick', opened: href }]]);
+
+  open.mockReturnValue(null);
+  nodeOf('a').click();
+  expect(server.events()[0]).not.toHaveProperty('opened');
+  server.send({ id: 'open', cnt: { href } });
+  const dialog = document.querySelector<HTMLDialogElement>('dialog')!;
+  const link = dialog.querySelector('a')!;
+  expect([link.textContent, link.href]).toEqual(['Open x.test', href]);
+  dialog.click();
+  expect(dialog.open).toBe(false);
 });
 
 test("a launcher gets whole addresses, since it is not at the app's place", () => {

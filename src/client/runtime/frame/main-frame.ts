@@ -13,6 +13,7 @@ import * as feedback from './feedback.ts';
 import * as gestures from './gestures.ts';
 import { AppHistory, type HistoryEntry } from './history.ts';
 import * as input from './input.ts';
+import * as windows from './open.ts';
 import * as queue from './queue.ts';
 import * as recorder from './recorder.ts';
 import * as requirements from './requirements.ts';
@@ -185,8 +186,8 @@ export class MainFrame {
   setCookie(cookie: commands.CookieCommand): void {
     commands.setCookie(this, cookie);
   }
-  open(content: commands.OpenCommand): void {
-    commands.open(this, content);
+  open(content: windows.OpenCommand): void {
+    windows.open(this, content);
   }
   terminate(): void {
     commands.terminate(this);

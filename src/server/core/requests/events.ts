@@ -2,6 +2,7 @@ import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { kindOf } from '../kind.ts';
 import { handle } from '../process/handling.ts';
 import { strangersConnect } from '../process/state.ts';
+import { noteOpened } from '../session/client-calls.ts';
 import { roleOf } from '../session/guests.ts';
 import type { Addressable, Session } from '../session/session.ts';
 import type { RemElem } from '../ui/rem-elem.ts';
@@ -87,11 +88,12 @@ function toTarget(session: Session, id: string, event: UiEvent): boolean {
   return allowed.length === found.length;
 }
 
-function run(session: Session, target: Addressable, { id, content }: UiEvent): void {
+function run(session: Session, target: Addressable, { id, content, opened }: UiEvent): void {
   const operation = target[id] as unknown;
   if (typeof operation !== 'function') return;
   const view = target['view'] as { className: string } | undefined;
   handle(session, `${String(target['name'] ?? '')}.${id}`, view?.className, () => {
+    if (opened) noteOpened(opened);
     operation.call(target, content);
   });
 }

@@ -15,8 +15,8 @@ import { pushToMembers } from './pushes.ts';
 import * as queries from './queries.ts';
 import { saveMember, setTessera } from './registration.ts';
 import { saveItem } from './stock.ts';
-import { watchStrangersPhotos } from './strangers-photos.ts';
 import { chiudiAccesso, creaTokenAccesso, verificaTokenAccesso } from './tokens.ts';
+import { watchUnnamedPhotos } from './unnamed-photos.ts';
 
 /** Gives the documents the code that no phone has. */
 Object.assign(cloud, {
@@ -47,4 +47,4 @@ Object.assign(cloud, {
   verificaTokenAccesso,
   wordMemo,
 } satisfies CloudWork);
-watchStrangersPhotos();
+watchUnnamedPhotos();

@@ -4,14 +4,18 @@ import { run, settled, type Waiting } from '../../shared/coroutine.ts';
 import { log } from '../../server/core/process/log.ts';
 import { deleteSession } from '../../server/core/process/sessions.ts';
 import { Session } from '../../server/core/session/session.ts';
+import type { Document } from '../../server/documents/document.ts';
 import type { File } from '../../server/fs/file.ts';
 import { schema } from '../schema/db-corvalle.ts';
 import { databaseOf, sql } from './sql.ts';
 
 /**
- * Photos that came without a login. They are removed when no row has named them within a day. Nothing else among the uploads ever
- * is: pictures of tickets lie there, too.
+ * Photos that perhaps nobody needs: those that came without a login, and those that a member has replaced or deleted. They are
+ * removed when no row names them a day later. Nothing else among the uploads ever is: pictures of tickets lie there, too.
  */
+
+/** Phones draw the names themselves: anybody may send a picture, but none can take another's place. */
+export const photoName = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.jpg$/;
 
 /** Holds an empty file for each, under the photo's name, until it is clear whether the photo stays. */
 const notes = 'private/photos';
@@ -25,17 +29,25 @@ export function* placeOf(app: Session, name: string): Waiting<string> {
   return place;
 }
 
-export function* noteStranger(app: Session, photo: string): Waiting<void> {
+/** The row ceases to name the photos in these columns. */
+export function letGoPhotos(doc: Document, columns: readonly string[]): void {
+  for (const column of columns.filter(isOfPhotos)) {
+    const photo = String(doc.getProp(column));
+    if (photoName.test(photo)) doc.afterCommit(() => notePhoto(doc.app!, photo));
+  }
+}
+
+export function* notePhoto(app: Session, photo: string): Waiting<void> {
   const note = yield* placeOf(app, `${notes}/${photo}`);
   yield* settled(mkdir(path.dirname(note), { recursive: true }));
   yield* settled(writeFile(note, ''));
 }
 
 /** Has the process look for them every hour, as long as it has something else to do. */
-export function watchStrangersPhotos(): void {
+export function watchUnnamedPhotos(): void {
   const look = (): void =>
     run(removeUnnamed(), (_, error) => {
-      if (error) log('WARN', `Photos of strangers could not be removed: ${String(error)}`, 'ClubSession');
+      if (error) log('WARN', `Photos without a row could not be removed: ${String(error)}`, 'ClubSession');
     });
   setInterval(look, hour).unref();
 }
@@ -72,9 +84,11 @@ async function olderThanDay(folder: string): Promise<string[]> {
   return old;
 }
 
+const isOfPhotos = (column: string): boolean => column.includes('Foto');
+
 /** The names of all pictures that the club's rows show. */
 const pictures = `select name from (${schema
   .tables!.flatMap(({ name, fields }) =>
-    fields.filter((field) => field.name.includes('Foto')).map((field) => `select ${field.name} from ${name}`),
+    fields.filter((field) => isOfPhotos(field.name)).map((field) => `select ${field.name} from ${name}`),
   )
   .join(' union all ')}) as pictures (name)`;

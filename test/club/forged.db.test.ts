@@ -158,3 +158,17 @@ test('a browser deletes no more than a phone, and nobody applies twice', async (
   expect([await outcome(first.save()), await outcome(second.save())]).toEqual([true, false]);
   expect(first).toMatchObject({ Stato: 'A', Pagato: false, Presenza: 'QZ' });
 });
+
+test('nobody comes to a meal with less than nobody', async () => {
+  const { Codice: IDEvento } = await ride('Cena', true);
+  const place = { IDEvento, IDUtente: bruno!.Codice, Tipo: 'T', NumeroTT: 2 } as const;
+  const { Codice } = await store(club.open(), 'Partecipante', place);
+  const mine = (await outcome(CVDB.Partecipante.loadByKey(phone, Codice)))!;
+  const saved = [];
+  for (const people of [-40, 3]) {
+    mine.NumeroTT = people;
+    saved.push(await outcome(mine.save()));
+  }
+  const stored = await outcome(CVDB.Partecipante.loadByKey(club.open(), Codice));
+  expect([saved, stored!.NumeroTT]).toEqual([[false, true], 3]);
+});

@@ -277,20 +277,26 @@ test('a member joins an event with the meal, and leaves it alone', async () => {
     return rows
       .getLoopCollection()
       .map(
-        ({ IDUtente, Tipo, NumeroTT }) =>
-          `${IDUtente === member.Codice ? 'me' : 'other'} ${Tipo} ${NumeroTT}`,
+        ({ IDUtente, Tipo, NumeroTT, ConChi }) =>
+          `${IDUtente === member.Codice ? 'me' : 'other'} ${Tipo} ${NumeroTT} ${ConChi}`,
       )
       .toSorted();
   };
 
   let event = await load(phone);
-  const join = (meal: boolean, joined: boolean, booked: boolean) =>
-    outcome(member.partecipaEvento(event, meal, 2, 'Lia', joined, booked));
+  const join = (meal: boolean, joined: boolean, booked: boolean, people = 2, company = 'Lia') =>
+    outcome(member.partecipaEvento(event, meal, people, company, joined, booked));
   expect(await join(true, false, false)).toBe('OK');
   expect(await join(true, false, false)).toBe('OK'); // a second tap, with the flags of the first
-  expect(await stored()).toEqual(['me E null', 'me T 2', 'other E null']);
+  const [ride, others] = ['me E null null', 'other E null null'];
+  expect(await stored()).toEqual([ride, 'me T 2 Lia', others]);
+  expect(await join(true, true, true, 1, '')).toBe('OK');
+  expect(await stored()).toEqual([ride, 'me T 1 ', others]);
+  event = await load(phone); // its place at the meal is not among what a list knows of an event
+  expect(await join(true, false, false, 5)).toBe('OK');
+  expect(await stored()).toEqual([ride, 'me T 5 Lia', others]);
   expect(await join(false, true, true)).toBe('OK');
-  expect(await stored()).toEqual(['me E null', 'other E null']);
+  expect(await stored()).toEqual([ride, others]);
   expect(await outcome(member.partecipaEventoTT(event))).toBe(true);
   expect(await outcome(member.esciEventoTT(event))).toBe(true);
   expect(event.ParTerzoTempo).toHaveLength(0);
@@ -299,7 +305,7 @@ test('a member joins an event with the meal, and leaves it alone', async () => {
   for (const row of again.Partecipanti.getLoopCollection()) row.deleted = true;
   again.Titolo = 'Tramonto';
   expect(await outcome(member.esciEvento(again))).toBe(true);
-  expect(await stored()).toEqual(['other E null']);
+  expect(await stored()).toEqual([others]);
   expect((await load(app)).Titolo).toBe('Alba');
 
   const closed = await load(app);
@@ -309,7 +315,7 @@ test('a member joins an event with the meal, and leaves it alone', async () => {
   expect(await join(true, false, false)).toBe("Impossibile partecipare quando l'evento è chiuso.");
   event.DataScadenzaPr = new Date(Date.now() - 1000);
   expect(await join(true, false, false)).toBe('Tempo scaduto per le prenotazioni');
-  expect(await stored()).toEqual(['other E null']);
+  expect(await stored()).toEqual([others]);
 });
 
 test('a member has one phone, and what was read is read once', async () => {

@@ -23,6 +23,12 @@ const letter = {
   gives: 'vc',
 } as const;
 
+/** What a call says of a place at the meal. */
+const saidOf = (people?: number | null, company?: string | null): participation.Said => ({
+  ...(typeof people === 'number' && { NumeroTT: people }),
+  ...(typeof company === 'string' && { ConChi: company }),
+});
+
 /** A member of the club. */
 export class Utente extends documentOf(Utenti, {
   derived: {
@@ -131,11 +137,12 @@ export class Utente extends documentOf(Utenti, {
     giaPartecipa: boolean,
     giaTerzoTempo: boolean,
   ): Waiting<string> {
-    const wish = { wanted: terzoTempo, people: numeroTT, company: conChi, booked: giaTerzoTempo };
+    const wish = { wanted: terzoTempo, booked: giaTerzoTempo, said: saidOf(numeroTT, conChi) };
     return yield* participation.join(this, evento, wish, giaPartecipa);
   }
+  /** Books the meal, or changes what was said of the place that the member has. */
   *partecipaEventoTT(evento: Evento, numeroTT?: number | null, conChi?: string | null): Waiting<boolean> {
-    return yield* participation.bookMeal(this, evento, numeroTT, conChi);
+    return (yield* participation.bookMeal(this, evento, saidOf(numeroTT, conChi))) === 'OK';
   }
   *esciEvento(evento: Evento): Waiting<boolean> {
     return yield* participation.leaveRide(this, evento);

@@ -15,45 +15,60 @@ const { Evento: ride, TerzoTempo: meal } = vltTipoPartecipante;
 
 const rowsOf = (event: Evento, kind: Kind) => (kind === ride ? event.Partecipanti : event.ParTerzoTempo);
 
-/** Gives the cloud's reason when it refuses the row: its clock and its event hold, not those of a phone. */
-function* book(member: Utente, event: Evento, kind: Kind, more: Partial<Partecipante> = {}): Waiting<string> {
-  const known = rowsOf(event, kind).getLoopCollection();
-  if (known.some((row) => row.IDUtente === member.Codice && !row.deleted)) return 'OK';
-  const row = new CVDB.Partecipante(member.app);
-  row.inserted = true;
-  Object.assign(row, { IDUtente: member.Codice, IDEvento: event.Codice, Tipo: kind, ...more });
-  if (yield* row.save()) {
-    rowsOf(event, kind).add(row);
-    return 'OK';
-  }
-  const reason = reasonOf(row);
-  if (reason) return reason;
-  // Nobody has two places, and the event's rows may be older than the member's last attempt.
-  const own = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: kind };
-  return (yield* CVDB.Partecipante.loadCollection(member.app!, own)).length ? 'OK' : 'ERR';
+/** What a member says of a place at the meal: how many come, and with whom. */
+export type Said = Partial<Pick<Partecipante, 'NumeroTT' | 'ConChi'>>;
+
+function* ownPlaces(member: Utente, { Codice: IDEvento }: Evento, Tipo: Kind): Waiting<Partecipante[]> {
+  const example = { IDEvento, IDUtente: member.Codice, Tipo };
+  return (yield* CVDB.Partecipante.loadCollection(member.app!, example)).getLoopCollection();
 }
 
-const bookPlaces = (
+const isKnown = (member: Utente, event: Evento, kind: Kind): boolean =>
+  rowsOf(event, kind)
+    .getLoopCollection()
+    .some((row) => row.IDUtente === member.Codice && !row.deleted);
+
+/**
+ * Takes a place, or stores what is said anew of the one that the member has. Gives the cloud's reason when it refuses that: its
+ * clock and its event hold, not those of a phone.
+ */
+function* book(
   member: Utente,
   event: Evento,
-  people: number | null | undefined,
-  company: string | null | undefined,
-): Waiting<string> => book(member, event, meal, { NumeroTT: people ?? null, ConChi: company ?? null });
-
-export function* bookMeal(...wish: Parameters<typeof bookPlaces>): Waiting<boolean> {
-  return (yield* bookPlaces(...wish)) === 'OK';
+  kind: Kind,
+  said: Said = {},
+  isBooked = isKnown(member, event, kind),
+): Waiting<string> {
+  let [place] = isBooked ? yield* ownPlaces(member, event, kind) : [];
+  if (!place) {
+    const row = new CVDB.Partecipante(member.app);
+    row.inserted = true;
+    Object.assign(row, { IDUtente: member.Codice, IDEvento: event.Codice, Tipo: kind, ...said });
+    if (yield* row.save()) {
+      rowsOf(event, kind).add(row);
+      return 'OK';
+    }
+    const reason = reasonOf(row);
+    if (reason) return reason;
+    // Nobody has two places, and this one may be from another phone, or from an attempt whose answer was lost.
+    [place] = yield* ownPlaces(member, event, kind);
+    if (!place) return 'ERR';
+  }
+  Object.assign(place, said);
+  return (yield* place.save()) ? 'OK' : reasonOf(place) || 'ERR';
 }
 
-/** Also removes a second row, which nobody could get rid of otherwise. */
-function* dropMeal(member: Utente, event: Evento): Waiting<boolean> {
-  const example = { IDEvento: event.Codice, IDUtente: member.Codice, Tipo: meal };
-  const booked = yield* CVDB.Partecipante.loadCollection(member.app!, example);
+export const bookMeal = (member: Utente, event: Evento, said: Said, isBooked?: boolean): Waiting<string> =>
+  book(member, event, meal, said, isBooked);
+
+/** Gives back the member's place. Also removes a second row, which nobody could get rid of otherwise. */
+export function* dropPlace(member: Utente, event: Evento, kind: Kind): Waiting<boolean> {
   let good = true;
-  for (const row of booked.getLoopCollection()) {
+  for (const row of yield* ownPlaces(member, event, kind)) {
     row.deleted = true;
     if (!(yield* row.save())) good = false;
   }
-  const known = event.ParTerzoTempo;
+  const known = rowsOf(event, kind);
   if (good)
     for (const row of known.getLoopCollection()) if (row.IDUtente === member.Codice) known.remove(row);
   return good;
@@ -61,9 +76,8 @@ function* dropMeal(member: Utente, event: Evento): Waiting<boolean> {
 
 export interface MealWish {
   wanted: boolean;
-  people: number | null;
-  company: string | null;
   booked: boolean;
+  said: Said;
 }
 
 /** Takes the place in the ride first: whoever gets none does not come to the meal after it, either. */
@@ -71,9 +85,9 @@ export function* join(member: Utente, event: Evento, wish: MealWish, joined: boo
   const { DataScadenzaPr } = event;
   if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return refusals.tooLate;
   const answer = joined ? 'OK' : yield* book(member, event, ride);
-  if (answer !== 'OK' || wish.wanted === wish.booked) return answer;
-  if (wish.wanted) return yield* bookPlaces(member, event, wish.people, wish.company);
-  return (yield* dropMeal(member, event)) ? 'OK' : 'ERR';
+  if (answer !== 'OK') return answer;
+  if (wish.wanted) return yield* bookMeal(member, event, wish.said, wish.booked);
+  return !wish.booked || (yield* dropPlace(member, event, meal)) ? 'OK' : 'ERR';
 }
 
 /** Saves the whole event, without the member's rows of that kind. */

@@ -128,6 +128,26 @@ test('a forgotten password ends all logins, but not before somebody has read the
   expect(provedCode(here)).toBe(ida.Codice);
 });
 
+test('of the old password and one that was never mailed, the first that is used stays', async () => {
+  for (const [name, first] of [
+    ['Elio', 'old'],
+    ['Mirta', 'drawn'],
+  ] as const) {
+    const member = await signUp(name);
+    await outcome(new CVDB.Utente(club.open(), { Codice: member.Codice }).sendPasswordEmail());
+    const passwords = { old: undefined, drawn: passwordIn(club.mails().at(-1)!) };
+    const last = first === 'old' ? 'drawn' : 'old';
+    for (const [which, who] of [
+      [first, member.Codice],
+      [last, undefined],
+      [first, member.Codice],
+    ] as const) {
+      const found = await logIn(club.open(), member, passwords[which]);
+      expect([name, which, found?.Codice]).toEqual([name, which, who]);
+    }
+  }
+});
+
 test('strangers replace a password only a few times; letters that have not left do not count', async () => {
   const { Codice } = await signUp('Remo');
   const ask = () => outcome(new CVDB.Utente(club.open(), { Codice }).sendPasswordEmail());

@@ -150,6 +150,16 @@ test('staff announce an event, change it and make another one of it; a member jo
   expect(await places()).toEqual([]);
   app.main.push('EventoPartecipa', { doEv: first, partecipa: true });
   await choose(false, true);
+  const ride = (await events())[0]!;
+  for (const more of [{ Aperto: false }, { Aperto: true, PostiDisponibili: 0 }, { PostiDisponibili: 9 }]) {
+    expect(await outcome(Object.assign(ride, more).save())).toBe(true);
+    detail = await detailOf(ride.Codice);
+    await user.press(detail.btnPartecipa);
+    const choice = await user.top<EventoPartecipa>('EventoPartecipa');
+    await expect.poll(() => choice.btnPartecipa.disabled).toBe(false);
+    expect([more, choice.IonToggleEvento.checked]).toEqual([more, ride.PostiDisponibili === 9]);
+    user.app.main.pop('Home');
+  }
   detail = await detailOf(first!.Codice);
   await user.press(detail.btnPartecipa);
   await choose(true, false);

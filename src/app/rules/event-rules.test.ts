@@ -60,12 +60,14 @@ test.each([
 });
 
 test.each([
-  [1, false, false, 'free'],
-  [0, false, false, 'hidden'],
-  [0, true, false, 'joined'],
-  [5, true, true, 'hidden'],
-])('%i places left, joined: %s, past: %s: the button is %s', (left, isJoined, isPast, join) => {
-  expect(joinOf(left, isJoined, isPast)).toBe(join);
+  [1, '', 'free'],
+  [0, '', 'hidden'],
+  [0, 'ride', 'joined'],
+  [0, 'meal', 'free'],
+  [5, 'ride, past', 'hidden'],
+])('%i places left, member in "%s": the button is %s', (left, places, join) => {
+  const [inRide, atMeal, isPast] = ['ride', 'meal', 'past'].map((word) => places.includes(word));
+  expect(joinOf(left, inRide!, atMeal!, isPast!)).toBe(join);
 });
 
 test('the address of a meal is asked for only when there is one', () => {

@@ -26,9 +26,12 @@ export const staffButtons = (isStaff: boolean, isPast: boolean) => ({
   btnElimina: isStaff && !isPast,
 });
 
-/** Members leave a full event too, and nobody joins one without a number of places. */
-export function joinOf(placesLeft: number, isJoined: boolean, isPast: boolean): Join {
+/**
+ * Members leave a full event too, and nobody joins one without a number of places. A place at the meal can be changed or given back
+ * all the same.
+ */
+export function joinOf(placesLeft: number, isJoined: boolean, comesToMeal: boolean, isPast: boolean): Join {
   if (isPast) return 'hidden';
   if (isJoined) return 'joined';
-  return placesLeft > 0 ? 'free' : 'hidden';
+  return placesLeft > 0 || comesToMeal ? 'free' : 'hidden';
 }

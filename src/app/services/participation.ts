@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import type { Collection } from '../../server/documents/collection.ts';
 import type { Evento } from '../documents/evento.ts';
 import type { Partecipante } from '../documents/partecipante.ts';
 import { CVDB } from '../documents/registry.ts';
@@ -23,10 +24,9 @@ function* ownPlaces(member: Utente, { Codice: IDEvento }: Evento, Tipo: Kind): W
   return (yield* CVDB.Partecipante.loadCollection(member.app!, example)).getLoopCollection();
 }
 
-const isKnown = (member: Utente, event: Evento, kind: Kind): boolean =>
-  rowsOf(event, kind)
-    .getLoopCollection()
-    .some((row) => row.IDUtente === member.Codice && !row.deleted);
+/** Whether the member has one of these places of an event, as far as they are loaded. */
+export const isAmong = ({ Codice }: Utente, places: Collection<Partecipante>): boolean =>
+  places.getLoopCollection().some(({ IDUtente, deleted }) => IDUtente === Codice && !deleted);
 
 /**
  * Takes a place, or stores what is said anew of the one that the member has. Gives the cloud's reason when it refuses that: its
@@ -37,7 +37,7 @@ function* book(
   event: Evento,
   kind: Kind,
   said: Said = {},
-  isBooked = isKnown(member, event, kind),
+  isBooked = isAmong(member, rowsOf(event, kind)),
 ): Waiting<string> {
   let [place] = isBooked ? yield* ownPlaces(member, event, kind) : [];
   if (!place) {

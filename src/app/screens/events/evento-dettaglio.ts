@@ -12,6 +12,7 @@ import { contactOf, meetingLines, patterns, startLine } from '../../rules/event-
 import { joinOf, sectionsOf, staffButtons } from '../../rules/event-view.ts';
 import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
+import { isAmong } from '../../services/participation.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
 import { directionsTo } from '../../session/show.ts';
 import { loadDeposits, totalOf } from '../deposits/event-deposits.ts';
@@ -43,9 +44,10 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     this.TitoloTerzoTempo.innerText = `Terzo tempo (${event.NumeroTT ?? 0})`;
     this.dmTerzoTempo.collection = ParTerzoTempo;
 
-    const left = (event.PostiDisponibili ?? 0) - Partecipanti.length;
-    log('DEBUG', `${left} places left`, 'EventoDettaglio');
-    showJoin(this.btnPartecipa, joinOf(left, takesPart(this.member, event), isPast));
+    const { member, placesLeft } = this;
+    log('DEBUG', `${placesLeft} places left`, 'EventoDettaglio');
+    const comesToMeal = isAmong(member, ParTerzoTempo);
+    showJoin(this.btnPartecipa, joinOf(placesLeft, takesPart(member, event), comesToMeal, isPast));
     this.IonCard.visible = true;
   }
   /** The event may have been edited. */
@@ -56,6 +58,10 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
 
   private get event(): Evento {
     return this.dmEvento.document!.document;
+  }
+  private get placesLeft(): number {
+    const { Partecipanti, PostiDisponibili } = this.event;
+    return (PostiDisponibili ?? 0) - Partecipanti.length;
   }
 
   // ---- What the card says. What has been hidden here stays so until the screen opens anew. ----
@@ -139,11 +145,12 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
 
   *partecipa(): Waiting<void> {
     const { btnPartecipa } = this;
-    yield* joinOrLeave(this, this.event, (hasLeft) => {
+    const show = (hasLeft: boolean): Waiting<void> => {
       if (hasLeft) showJoin(btnPartecipa, 'free');
       this.countRiders(); // the member's picture has gone, or is back
       return [];
-    });
+    };
+    yield* joinOrLeave(this, this.event, show, this.placesLeft <= 0);
   }
   private countRiders(): void {
     this.TitoloPartecipanti.innerText = `Partecipanti (${this.dmPartecipanti.count})`;

@@ -4,6 +4,7 @@ import type { Evento } from '../../documents/evento.ts';
 import type { Utente } from '../../documents/utente.ts';
 import type { Join } from '../../rules/event-row.ts';
 import { refusals } from '../../rules/refusals.ts';
+import { isAmong } from '../../services/participation.ts';
 import type { ClubScreen } from '../screen.ts';
 import { notice, question } from '../../popups/dialogs.ts';
 
@@ -23,30 +24,28 @@ export function showJoin(button: JoinButton, join: Join): void {
   else button.removeClass('color-green');
 }
 
-const rowsOf = ({ Partecipanti }: Evento, { Codice }: Utente) =>
-  Partecipanti.getLoopCollection().filter(({ IDUtente }) => IDUtente === Codice);
-
-/** Whether the member is among the event's participants, as far as they are loaded. */
-export const takesPart = (member: Utente, event: Evento): boolean =>
-  rowsOf(event, member).some(({ deleted }) => !deleted);
+export const takesPart = (member: Utente, { Partecipanti }: Evento): boolean => isAmong(member, Partecipanti);
 
 /**
- * A tap on the button. Joining goes on in a screen of its own. Leaving asks first; `show` then brings the screen up to
- * date, and is told whether the member has left.
+ * A tap on the button. Joining goes on in a screen of its own, and so does what changes at the meal, also when the ride is closed or
+ * full. Leaving asks first; `show` then brings the screen up to date, and is told whether the member has left.
  */
 export function* joinOrLeave(
   screen: ClubScreen,
   event: Evento,
   show: (hasLeft: boolean) => Waiting<void>,
+  isFull = false,
 ): Waiting<void> {
   const { app, member } = screen;
   if (!takesPart(member, event)) {
-    if (event.Aperto) screen.push('EventoPartecipa', { doEv: event, partecipa: true });
-    else yield* notice(app, refusals.closedEvent, 'Ok');
+    const partecipa = event.Aperto === true && !isFull;
+    if (partecipa || isAmong(member, event.ParTerzoTempo)) {
+      screen.push('EventoPartecipa', { doEv: event, partecipa });
+    } else yield* notice(app, refusals.closedEvent, 'Ok');
     return;
   }
   if (!(yield* question(app, 'Vuoi rimuovere la partecipazione?'))) return;
-  const rows = rowsOf(event, member);
+  const rows = event.Partecipanti.getLoopCollection().filter(({ IDUtente }) => IDUtente === member.Codice);
   const hasLeft = yield* member.esciEvento(event);
   if (!hasLeft) for (const row of rows) row.deleted = false;
   yield* show(hasLeft);

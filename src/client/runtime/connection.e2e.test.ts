@@ -189,6 +189,26 @@ describeInChromium('the connection to the host', () => {
     expect(await page.evaluate(() => sessionStorage.length)).toBe(0);
   });
 
+  test('whoever was deep in the app when the host ended begins it anew, and does not leave it', async () => {
+    const page = await openWithCookies();
+    await page.evaluate(() => {
+      for (const place of [1, 2, 3]) Client.mainFrame.history.push(place);
+    });
+    await stopHost();
+    await page.waitForSelector('.app-offline-screen.visible');
+    await startHost();
+    sockets.on('connection', (socket: Socket) => {
+      socket.on('asid', () => void socket.emit('redirect', '/club/?new'));
+    });
+    onTestFinished(async () => {
+      await stopHost();
+      await startHost();
+    });
+    await page.waitForURL('**/club/?new');
+    await page.waitForTimeout(500); // a second way back would lead on from there
+    expect(new URL(page.url()).pathname).toBe('/club/');
+  });
+
   test('a page without a session goes where the host makes one', async () => {
     const page = await context.newPage();
     await page.goto(`${client()}?from=mail`);

@@ -41,8 +41,6 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
     initSocket(sid, cid, acid, appid);
     tellTyped();
   });
-  if (replacement) socket.on('connect', () => location.reload());
-  else watchTyping(Client.mainFrame.life.signal);
   Client.socket = socket;
   const typed = new Typed(sid);
   const send = (events: readonly UiEvent[]): void => {
@@ -56,5 +54,10 @@ export function initSocket(sid: string, cid?: string, acid?: string, appid?: str
       if (events[0]?.id === 'onStart' && typed.events.length) send(typed.events);
     },
   };
-  socket.emit('asid', { sid, acid, cid, appname });
+  // The page that starts anew says whose it is. If this one did so, too, both would be sent away, one from the other's way.
+  if (replacement) socket.on('connect', () => location.reload());
+  else {
+    watchTyping(Client.mainFrame.life.signal);
+    socket.emit('asid', { sid, acid, cid, appname });
+  }
 }

@@ -189,24 +189,24 @@ describeInChromium('the connection to the host', () => {
     expect(await page.evaluate(() => sessionStorage.length)).toBe(0);
   });
 
-  test('whoever was deep in the app when the host ended begins it anew, and does not leave it', async () => {
+  test('whoever was in the app when the host ended begins it anew, and does not leave it', async () => {
     const page = await openWithCookies();
-    await page.evaluate(() => {
-      for (const place of [1, 2, 3]) Client.mainFrame.history.push(place);
-    });
+    await page.evaluate(() => void Client.mainFrame.history.push('a screen'));
     await stopHost();
     await page.waitForSelector('.app-offline-screen.visible');
     await startHost();
     sockets.on('connection', (socket: Socket) => {
-      socket.on('asid', () => void socket.emit('redirect', '/club/?new'));
+      const send = (): void => void socket.emit('redirect', '/club/?new');
+      socket.onAny(() => [0, 10, 20, 30].map((pause) => setTimeout(send, pause)));
     });
     onTestFinished(async () => {
       await stopHost();
       await startHost();
     });
-    await page.waitForURL('**/club/?new');
+    const path = (): string => new URL(page.url()).pathname;
+    await expect.poll(path, { timeout: 5000 }).toBe('/club/');
     await page.waitForTimeout(500); // a second way back would lead on from there
-    expect(new URL(page.url()).pathname).toBe('/club/');
+    expect(path()).toBe('/club/');
   });
 
   test('a page without a session goes where the host makes one', async () => {

@@ -29,6 +29,8 @@ export class AppHistory {
   /** From where the "back" came that is being answered. */
   private former: number;
   private askedAt = -patience;
+  /** The page that takes the place of all entries. */
+  private successor: string | undefined;
 
   constructor(frame: MainFrame) {
     this.frame = frame;
@@ -76,6 +78,8 @@ export class AppHistory {
   restart(address: string): void {
     const { place } = history.state as Kept;
     if (!place) return location.replace(address);
+    if (this.successor) return; // a host says it twice: a second way back would lead out of the app
+    this.successor = address;
     this.place = 0;
     window.addEventListener('popstate', () => location.replace(address), { once: true });
     history.go(-place);

@@ -66,7 +66,7 @@ function* report(booking: Prenotazione): Waiting<void> {
 function* confirm(booking: Prenotazione, member: Utente, item: Merchandising): Waiting<void> {
   const values: Record<string, unknown> = {
     '@@nickname@@': member.NickName,
-    '@@gadget@@': item.Descrizione,
+    '@@gadget@@': item.Descrizione || item.NomeProdotto,
     '@@taglia@@': booking.Taglia,
     '@@quantita@@': booking.Quantita,
     '@@unitario@@': booking.Unitario,

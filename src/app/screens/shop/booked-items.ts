@@ -35,6 +35,7 @@ export function showBooking(
   const item = items.get(booking.IDMerchandising);
   row.name.innerText = item?.NomeProdotto ?? '';
   row.price.innerText = `€ ${CVDB.Utils.formatNumber(app, booking.Totale)}`;
-  row.size.innerText = `N. ${booking.Quantita ?? 0} Taglia ${booking.Taglia ?? ''}`;
+  const size = `N. ${booking.Quantita ?? 0} Taglia ${booking.Taglia ?? ''}`;
+  row.size.innerText = [size, booking.Nota].filter(Boolean).join(' - ');
   row.picture.src = CVDB.Utils.getFoto(app, item?.Foto1);
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
+import type { Bikers } from '../../src/app/screens/members/bikers.ts';
 import type { AccontiBikers } from '../../src/app/screens/deposits/acconti-bikers.ts';
 import type { AccontiElenco } from '../../src/app/screens/deposits/acconti-elenco.ts';
 import type { AccontiGestione } from '../../src/app/screens/deposits/acconti-gestione.ts';
@@ -171,6 +172,25 @@ test('staff announce an event, change it and make another one of it; a member jo
   await expect.poll(() => detail.btnPartecipa.label).toBe('Parteciperò');
   expect(detail.TitoloPartecipanti.innerText).toBe('Partecipanti (0)');
   expect(await places()).toEqual([]);
+});
+
+test('staff see who comes with whom to a meal, members only who comes', async () => {
+  const { Codice: IDUtente } = (await outcome(CVDB.Utente.loadByKey(club.open(), { Nome: 'bruno' })))!;
+  const values = { IDUtente, Titolo: 'Cena', TipoAttivita: 'mtb', DaData: new Date() };
+  const { Codice: IDEvento } = await store(club.open(), 'Evento', values);
+  const place = { IDEvento, IDUtente, Tipo: 'T', NumeroTT: 3, ConChi: 'Lia & Ugo' } as const;
+  await store(club.open(), 'Partecipante', place);
+  for (const [name, shown] of [
+    ['ada', 'bruno<br>3: Lia &amp; Ugo'],
+    ['carla', ''],
+  ] as const) {
+    await enter(name);
+    await user.press((await detailOf(IDEvento)).partecipantiContainerTT);
+    const bikers = await user.top<Bikers>('Bikers');
+    await expect.poll(() => bikers.dmUtente.rows[0]?.element).toBeTruthy();
+    const { Nickname } = bikers.dmUtente.rows[0]!.element as unknown as Bikers['Template'];
+    await expect.poll(() => [name, Nickname.innerHTML ?? '']).toEqual([name, shown]);
+  }
 });
 
 test('staff see what was paid for an event, and correct the newest of two deposits', async () => {

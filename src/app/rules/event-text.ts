@@ -1,5 +1,6 @@
 import { encodeMarkup } from '../../shared/markup.ts';
 import type { Evento } from '../documents/evento.ts';
+import type { Partecipante } from '../documents/partecipante.ts';
 import { contacts, vltContattiInfo } from '../values/club-lists.ts';
 
 /** What the screens of an event say about it. */
@@ -43,6 +44,10 @@ export function mealText(
   const deadline = known('<br><br>Termine Prenotazione ', format(event.DataScadenzaTT, patterns.deadline));
   return `Il terzo tempo si terrà${places.join(',')}${time}.${deadline}`;
 }
+
+/** How many somebody brings to the meal, and whom. */
+export const companyText = ({ NumeroTT, ConChi }: Pick<Partecipante, 'NumeroTT' | 'ConChi'>): string =>
+  [NumeroTT ?? 0, ConChi?.trim()].filter(Boolean).join(': ');
 
 const contactsByCode: Readonly<Record<number, { phone: string; email: string }>> = {
   [vltContattiInfo.Numero1]: { phone: `+39${contacts.numero1}`, email: contacts.valdessa },

@@ -43,7 +43,8 @@ export interface Routes {
 
   // Members
   Bacheca: None;
-  Bikers: { coll?: Collection<Utente>; consegna?: boolean };
+  /** The notes stand below the names of these members. */
+  Bikers: { coll?: Collection<Utente>; consegna?: boolean; notes?: ReadonlyMap<string, string> };
   ProfiloPubblico: { utente?: Utente };
   Profilo: None;
   CambiaPwd: None;

@@ -8,7 +8,7 @@ import type { Evento } from '../../documents/evento.ts';
 import type { Partecipante } from '../../documents/partecipante.ts';
 import { CVDB } from '../../documents/registry.ts';
 import type { Utente } from '../../documents/utente.ts';
-import { contactOf, meetingLines, patterns, startLine } from '../../rules/event-text.ts';
+import { companyText, contactOf, meetingLines, patterns, startLine } from '../../rules/event-text.ts';
 import { joinOf, sectionsOf, staffButtons } from '../../rules/event-view.ts';
 import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
@@ -158,11 +158,14 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
   *apriPartecipanti(): Waiting<void> {
     yield* withLoading(this.app, this.openMembers(this.dmPartecipanti), 'Keep calm...');
   }
+  /** Staff have to tell the restaurant who comes with whom. */
   *apriTerzoTempo(): Waiting<void> {
-    yield* withLoading(this.app, this.openMembers(this.dmTerzoTempo), 'Keep calm...');
+    const guests = isStaff(this.app.Utente) ? this.dmTerzoTempo.getLoopCollection() : [];
+    const notes = new Map(guests.map((place) => [place.IDUtente, companyText(place)]));
+    yield* withLoading(this.app, this.openMembers(this.dmTerzoTempo, notes), 'Keep calm...');
   }
-  private *openMembers(rows: Collection<Partecipante>): Waiting<void> {
-    this.pushBehindNotice('Bikers', { coll: yield* this.membersOf(rows) });
+  private *openMembers(rows: Collection<Partecipante>, notes?: ReadonlyMap<string, string>): Waiting<void> {
+    this.pushBehindNotice('Bikers', { coll: yield* this.membersOf(rows), notes });
   }
   private *membersOf(rows: Collection<Partecipante>): Waiting<Collection<Utente>> {
     const codes = rows.getLoopCollection().map(({ IDUtente }) => IDUtente);

@@ -1,4 +1,5 @@
 import { all, type Waiting } from '../../../shared/coroutine.ts';
+import { encodeMarkup } from '../../../shared/markup.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
 import { PagingModes } from '../../../server/datamap/paging.ts';
@@ -60,11 +61,12 @@ const tree = [
 export class Bikers extends clubScreen(tree) implements HandlersOf<typeof tree> {
   /** Staff choose here to whom they hand over something. */
   declare consegna: boolean;
+  declare notes: Routes['Bikers']['notes'];
 
   override *onLoad(options?: Routes['Bikers']): Waiting<void> {
     const { app, dmUtente } = this;
-    const { coll, consegna = false } = options ?? {};
-    this.consegna = consegna;
+    const { coll, consegna = false, notes } = options ?? {};
+    Object.assign(this, { consegna, notes });
     if (coll) this.showOnly(coll);
     else {
       const [, count] = yield* all([dmUtente.reload(), CVDB.Utente.getNumUtenti(app)]);
@@ -92,6 +94,10 @@ export class Bikers extends clubScreen(tree) implements HandlersOf<typeof tree> 
   componi({ document: member }: RowOf<Bikers['dmUtente']>, box: Bikers['Template']): void {
     box.Avatar.src = member.getSrcAvatar();
     box.style['backgroundColor'] = member.Codice === this.member.Codice ? '#FFC708' : '#fff';
+    const note = this.notes?.get(member.Codice);
+    if (!note) return;
+    box.Nickname.removeClass('text-nowrap');
+    box.Nickname.innerHTML = [member.NickName, note].map(encodeMarkup).join('<br>');
   }
   apri(_event: unknown, { row }: InRow<Bikers['dmUtente']>): void {
     if (this.consegna) this.push('Consegna', { biker: row.document.Codice });

@@ -92,6 +92,8 @@ test('staff announce an event, change it and make another one of it; a member jo
   // The archive sorts the events of a day by it.
   expect(app.locale.moment(first!.OraRitrovo).format('YYYY-MM-DD HH:mm')).toBe('2099-05-11 09:00');
   expect(await memosAbout(club, first!.Codice)).toBe('E');
+  first!.Annotazione = 'Grazie a tutti';
+  expect(await outcome(first!.save())).toBe(true);
 
   let detail = await detailOf(first!.Codice);
   await user.press(detail.btnEdit);
@@ -111,7 +113,10 @@ test('staff announce an event, change it and make another one of it; a member jo
   await user.type(form.fldDaData, '2099-05-18T10:00:00+02:00');
   await user.press(form.btnSalva);
   await user.top('Home');
-  expect((await events()).map(({ Titolo }) => Titolo)).toEqual(['Giro dei due laghi', 'Un altro giro']);
+  expect((await events()).map(({ Titolo, Annotazione }) => [Titolo, Annotazione])).toEqual([
+    ['Giro dei due laghi', 'Grazie a tutti'],
+    ['Un altro giro', null],
+  ]);
   expect(await memosAbout(club, first!.Codice)).toBe('EE');
 
   detail = await detailOf((await events())[1]!.Codice);

@@ -123,13 +123,13 @@ export class EventoGestione extends clubScreen(tree) implements HandlersOf<typeo
     const hour = day!.set({ hour: chosen!.hour(), minute: chosen!.minute(), second: 0, millisecond: 0 });
     if (!hour.isSame(chosen)) event.OraRitrovo = hour.toDate();
   }
-  /** The new event begins without a day and without participants. What was typed before goes with it. */
+  /** The new event begins without a day, without participants, and without what was said at the end of the old one. */
   *duplica(): Waiting<void> {
     if (!(yield* question(this.app, 'Vuoi duplicare questo evento?', 'Sì'))) return;
     const source = this.event;
     const copy = source.duplicate(0);
     source.restoreOriginal();
-    Object.assign(copy, { DaData: null, AData: null, Stato: vltStatoEventi.InCorso });
+    Object.assign(copy, { DaData: null, AData: null, Stato: vltStatoEventi.InCorso, Annotazione: null });
     for (const deadline of ['DataScadenzaPr', 'DataScadenzaTT'] as const) {
       if (copy[deadline] && copy[deadline].getTime() < Date.now()) copy[deadline] = null;
     }

@@ -50,9 +50,22 @@ test('what comes out well does not slow down the next tries', () => {
   expect(results).toEqual(Array.from({ length: 30 }, () => true));
 });
 
-test('an evening at the clubhouse: one connection asks too much, and those beside it go on', () => {
-  const tries = (app: Session, times: number): number =>
-    Array.from({ length: times }, () => countTry(app, 'question')).filter(Boolean).length;
-  expect(tries(connect('192.0.2.1'), 1000)).toBe(20);
-  for (let i = 0; i < 200; i++) expect(tries(connect('192.0.2.1'), 4)).toBe(4);
+test('an evening at the clubhouse: one person asks too much, and those beside go on', () => {
+  const tries = (what: Parameters<typeof countTry>[1], times: number, member?: string): number => {
+    const app = connect('192.0.2.1');
+    return Array.from({ length: times }, () => countTry(app, what, member)).filter(Boolean).length;
+  };
+  expect([tries('question', 1000), tries('confirmation', 1000, 'eve'), tries('save', 1000, 'eve')]).toEqual([
+    ...[40, 20, 200],
+  ]);
+  expect(tries('signUp', 6)).toBe(6); // a family shares a phone
+  for (let i = 0; i < 130; i++) {
+    const each = [
+      tries('question', 4),
+      tries('signUp', 1),
+      tries('confirmation', 1, `${i}`),
+      tries('save', 40, `${i}`),
+    ];
+    expect(each).toEqual([4, 1, 1, 40]);
+  }
 });

@@ -23,7 +23,7 @@ import { takeNote } from './tokens.ts';
 export function hears(app: Session, what: string): boolean {
   if (what !== 'log' && what !== 'perfLog') return what === 'cmdDO';
   const member = provedCode(app);
-  return member !== undefined && countTry(app, 'log', member);
+  return member !== undefined && Boolean(countTry(app, 'log', member));
 }
 
 const loadOptions = [

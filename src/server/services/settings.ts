@@ -9,6 +9,8 @@ export const settings = {
   mail: {
     url: env['MAIL_URL'] || 'https://api.sendgrid.com',
     key: env['MAIL_KEY'],
+    /** Letters that its plan sends in a day. */
+    perDay: Number(env['MAIL_PER_DAY']) || 300,
     /** For apps that have no key of their own yet. */
     testKey: env['MAIL_TEST_KEY'],
     /** The address that the club's mails come from. */

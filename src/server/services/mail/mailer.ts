@@ -155,7 +155,7 @@ export class Mailer {
     if (this.isTest && Mailer.isWaiting)
       throw new Error('ERR: no sendgrid key was provided, waiting for 10 seconds.');
     const key = this.key ?? Mailer.latestKey ?? Mailer.testKey;
-    if (!key) return yield* settled(keep('mail', 'MAIL_KEY', '.eml', mailText(this.email)));
+    if (!key) return yield* this.keep('the setting MAIL_KEY is missing');
     const answer = yield* settled(sendMail(this.email, key));
     if (!this.isTest) return answer;
     console.log('WARNING: no sendgrid key was provided, waiting for 10 seconds.');
@@ -163,6 +163,10 @@ export class Mailer {
     yield* wait<void>((resume) => void after(testPause, () => resume()));
     Mailer.isWaiting = false;
     return answer;
+  }
+  /** Stores the mail as a file, and gives its place. */
+  *keep(why: string): Waiting<string> {
+    return yield* settled(keep('mail', why, '.eml', mailText(this.email)));
   }
 }
 hide(Mailer, { testKey: settings.mail.testKey, latestKey: undefined });

@@ -66,7 +66,7 @@ const warn = (reason: string, target?: string): void =>
   );
 
 const kept = (setting: string, message: PushMessage, phones: string[]): Promise<string> =>
-  keep('push', setting, '.json', JSON.stringify({ message, phones }, null, 2));
+  keep('push', `the setting ${setting} is missing`, '.json', JSON.stringify({ message, phones }, null, 2));
 
 async function toAndroid(
   { gcmKey }: PushSettings,

@@ -25,9 +25,23 @@ export function* write({ template, names, values }: Letter): Generator<unknown, 
   return fillTemplate(yield* readText(resources[template], 'resource'), names, values);
 }
 
+/** So many may wait for the mail service: the save that a letter tells of keeps a connection to the database from others meanwhile. */
+const mostWaiting = 8;
+let waiting = 0;
+
+function* sendOne(mail: Mailer): Waiting<MailAnswer | string | undefined> {
+  if (waiting >= mostWaiting) return yield* mail.keep('the mail service is slow');
+  waiting++;
+  try {
+    return yield* mail.send();
+  } finally {
+    waiting--;
+  }
+}
+
 /**
- * False when the letter was only kept, as there is no mail service, or since too many have left that day: if the service refused them,
- * nobody could sign up or book.
+ * False when the letter was only kept, as there is no mail service, or too many want to have letters sent. What it tells of is done all
+ * the same: if the service refused letters, nobody could sign up or book.
  */
 export function* send(app: Session, { fromName, subject, to, kind }: Letter, text: string): Waiting<boolean> {
   const mail = new Mailer();
@@ -37,10 +51,9 @@ export function* send(app: Session, { fromName, subject, to, kind }: Letter, tex
   mail.subject = subject;
   mail.addTO(to);
   mail.htmlBody = text;
-  const sendIt = (): Waiting<MailAnswer | string | undefined> => mail.send();
   const answer = kind
-    ? yield* limited(app, { what: kind, member: to, tooMany: () => undefined }, sendIt)
-    : yield* sendIt();
+    ? yield* limited(app, { what: kind, member: to, tooMany: () => undefined }, () => sendOne(mail))
+    : yield* sendOne(mail);
   return typeof (answer ?? (yield* mail.keep('the letters of that day are used up'))) !== 'string';
 }
 

@@ -1,4 +1,5 @@
 import type { Waiting } from '../shared/coroutine.ts';
+import { Latest } from '../shared/latest.ts';
 import type { PopupOptions } from '../shared/wire/popup-options.ts';
 import type { RequestInfo } from '../shared/wire/request-info.ts';
 import type { UiEvent } from '../shared/wire/ui-event.ts';
@@ -52,7 +53,7 @@ export class ClubSession extends Session {
 
   override initSession(): void {
     this.taps = new Taps(this);
-    this.photos = new Map();
+    this.photos = new Latest(20); // nobody tells when one was not taken after all
     this.FotoDefault = '';
     setUpSession(this);
   }

@@ -1,4 +1,5 @@
 import { breathe, type Waiting } from '../../shared/coroutine.ts';
+import { Latest } from '../../shared/latest.ts';
 import { compareValues } from '../../server/core/locale/compare.ts';
 import type { Row } from '../../server/database/model/query.ts';
 import { sliceSize } from '../../server/datamap/load.ts';
@@ -36,14 +37,7 @@ const replaced = new WeakSet<Document>();
 export const isReplaced = (doc: Document): boolean => replaced.has(doc);
 
 /** What saves of phones have asked for besides, and got: such a save may come again, since its answer was lost. */
-const granted = new Set<string>();
-/** More than can be on their way at a time. */
-const mostGranted = 1000;
-
-function grant(request: string): void {
-  granted.add(request);
-  if (granted.size > mostGranted) granted.delete([...granted][0]!);
-}
+const granted = new Latest<string, true>(1000);
 
 /**
  * Gives the document the values that are stored, and tells which others it came with. A new one that is there already comes
@@ -217,7 +211,7 @@ export class Wish {
       if (this.#uid && isAskedFor(nameOf(doc.class), name)) {
         const request = `${this.#uid} ${name}`;
         if (granted.has(request)) continue;
-        doc.afterCommit(() => grant(request));
+        doc.afterCommit(() => void granted.set(request, true));
       }
       letGoPhotos(doc, [name]);
       doc.changePropDirect(name, Object.hasOwn(set, name) ? set[name] : value);

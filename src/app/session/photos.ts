@@ -45,9 +45,6 @@ export interface Transfer {
   error?: unknown;
 }
 
-/** Nobody tells when a picture was not taken after all, so only the last ones are remembered. */
-const remembered = 20;
-
 const camera = { text: 'Scatta foto', icon: 'camera' };
 const gallery = { text: 'Galleria', icon: 'images' };
 const cancel = { text: 'Annulla', icon: 'close', cancel: true };
@@ -136,7 +133,6 @@ function take(
   const { fileName } = options;
   if (place) {
     app.photos.set(fileName, { ...place, asker: app.main.getActivePage() });
-    for (const name of app.photos.keys()) if (app.photos.size > remembered) app.photos.delete(name);
   }
   if (app.runsLocally() && app.Utente) announce(app, fileName);
   app.device.camera.getPicture({

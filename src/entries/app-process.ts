@@ -17,6 +17,7 @@ import '../server/sync/register.ts';
 import '../server/sync-legacy/register.ts';
 import '../server/web-api/register.ts';
 import { isMemoryShort } from '../host/process/memory.ts';
+import { Inlet, Outlet } from '../shared/outlet.ts';
 import type { FromApp, ToApp } from '../shared/wire/parent-message.ts';
 import '../app/register.ts';
 import '../app/cloud/register.ts';
@@ -27,14 +28,24 @@ v8.setFlagsFromString('--heap-growing-percent=50');
 
 outliveReaders();
 
+const outlet = new Outlet((message, written) => process.send!(message, undefined, undefined, written));
+const inlet = new Inlet<ToApp>();
+
 /** The server side of one app, as a child of the host. */
 setHost({
   mode: 'process',
   isShared: true,
-  send: (message) => void process.send?.(message),
+  send(message) {
+    if (message.type !== 'sync') return outlet.send(message);
+    const { sid, cnt } = message;
+    outlet.send({ type: 'phoneText', sid, text: JSON.stringify({ sid, cnt }) });
+  },
   exit: (code) => process.exit(code),
   install({ message, disconnect, exception }) {
-    process.on('message', (received) => message(received as ToApp));
+    process.on('message', (sent) => {
+      const received = inlet.receive(sent as ToApp | string);
+      if (received) message(received);
+    });
     process.on('disconnect', disconnect);
     process.on('uncaughtException', exception);
     process.on('unhandledRejection', exception);

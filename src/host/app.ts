@@ -25,7 +25,8 @@ import { Connectors } from './sockets/connectors.ts';
 
 /** A phone that synchronizes with a session of its own here. */
 export interface Phone {
-  send(envelope: Pick<SyncEnvelope, 'sid' | 'cnt'>): void;
+  /** Sends an envelope, which is a text already. */
+  send(envelope: string): void;
   disconnect(): void;
 }
 
@@ -189,13 +190,15 @@ export class App {
   }
 
   /** Passes on what a phone sends; its first message opens the session. One that had to make room comes back for a new one. */
-  synchronize(session: HostSession, phone: Phone, cnt: SyncEnvelope['cnt']): void {
+  synchronize(session: HostSession, phone: Phone, said: SyncEnvelope['cnt'] | string): void {
     if (this.sessions.get(session.sid) !== session) return phone.disconnect();
     this.sessions.noteHeard(session);
     this.#phones.set(session.sid, phone);
     session.started = true;
-    const request = cnt.id === 'connect' ? session.request : undefined;
-    this.#life.send({ type: 'sync', sid: { sidsrv: session.sid, appname: this.name }, cnt, request });
+    const sid = { sidsrv: session.sid, appname: this.name };
+    if (typeof said === 'string') return this.#life.send({ type: 'phoneText', sid, text: said });
+    const request = said.id === 'connect' ? session.request : undefined;
+    this.#life.send({ type: 'sync', sid, cnt: said, request });
   }
 
   /** Ends the session in the process and here. */
@@ -300,7 +303,7 @@ export class App {
       }
       this.#life.send({ type: 'chpar', cnt });
     },
-    sync: ({ sid, cnt }) => this.#phones.get(sid.sidsrv)?.send({ sid, cnt }),
+    phoneText: ({ sid, text }) => this.#phones.get(sid.sidsrv)?.send(text),
     // This app has one process, and no other app runs here: whoever should hear it is in there.
     syncBroad: ({ cnt: { sid, msg } }) => this.#life.send({ type: 'syncBroad', cnt: { sid, msg } }),
     cdb: ({ dbname }) => {

@@ -142,6 +142,20 @@ test('a phone that catches up is held back, in order', async () => {
   expect(got).toEqual(Array.from({ length: 1001 }, (_, n) => n));
 });
 
+test('long messages of a phone, and to it, keep their places between short ones', async () => {
+  const page = await phone(host);
+  const got: number[] = [];
+  page.socket.on('sync', ({ cnt }) => got.push(String(cnt.params.cnt.params).length));
+  const say = (id: string, length: number) =>
+    page.socket.emit('sync', { cnt: { id, params: randomBytes(length).toString('latin1') } });
+  say('connect', 1);
+  await vi.waitUntil(() => got.length === 1);
+  const lengths = [2, 200_000, 3, 70_000, 4];
+  for (const length of lengths) say('msg', length);
+  await vi.waitUntil(() => got.length === 6);
+  expect(got).toEqual([1, ...lengths]);
+});
+
 test('who says nothing has to go, but for those who wait for a call', async () => {
   const silent = io(small.origin, { forceNew: true, transports: ['websocket'], reconnection: false });
   const caller = io(`${small.origin}/calls`, { forceNew: true, reconnection: false });

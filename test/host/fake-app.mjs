@@ -4,6 +4,7 @@ import { randomBytes } from 'node:crypto';
 const sessions = new Set();
 let app;
 let databases = 0;
+let longText = '';
 
 /** A quarter of a megabyte that nothing makes shorter. */
 const noise = () => randomBytes(196_608).toString('base64');
@@ -69,13 +70,21 @@ const receivers = {
     else {
       const params = { cnt, sid, request };
       if (cnt.params?.noise) params.noise = noise();
-      send({ type: 'sync', sid: { sidsrv: sid.sidsrv }, cnt: { id: 'got', params } });
+      send({ type: 'phoneText', sid, text: JSON.stringify({ sid, cnt: { id: 'got', params } }) });
     }
+  },
+  phoneText({ sid, text, goesOn }) {
+    longText += text;
+    if (goesOn) return;
+    const { cnt } = JSON.parse(longText);
+    longText = '';
+    receivers.sync({ sid, cnt });
   },
 };
 
 // What else the host sends goes to every session, so that a test can see it.
-process.on('message', (message) => {
+process.on('message', (sent) => {
+  const message = typeof sent === 'string' ? JSON.parse(sent) : sent; // it had to wait
   if (receivers[message.type]) receivers[message.type](message);
   else for (const sid of sessions) show(sid, { id: 'received', cnt: message });
 });

@@ -18,6 +18,7 @@ import { WebApiService } from '../../src/server/web-api/service/service.ts';
 import '../../src/server/web-api/register.ts';
 import { run, settled, type Resumer, type Waiting } from '../../src/shared/coroutine.ts';
 import type { RequestInfo } from '../../src/shared/wire/request-info.ts';
+import { Inlet } from '../../src/shared/outlet.ts';
 import type { ToApp } from '../../src/shared/wire/parent-message.ts';
 import { Autore, Copia, Lettore, Libro, schema } from '../documents/library.ts';
 import { keepDatabasesInMemory } from '../setup/sqlite-engine.ts';
@@ -109,13 +110,17 @@ class LibrarySession extends Session {
 }
 publish('LibrarySession', LibrarySession);
 
+const inlet = new Inlet<ToApp>();
 console.log = console.warn = () => {}; // what goes wrong is in the answers
 setHost({
   mode: 'process',
   send: (message) => void process.send?.(message),
   exit: (code) => process.exit(code),
   install({ message, disconnect, exception }) {
-    process.on('message', (received) => message(received as ToApp));
+    process.on('message', (sent) => {
+      const received = inlet.receive(sent as ToApp | string);
+      if (received) message(received);
+    });
     process.on('disconnect', disconnect);
     process.on('uncaughtException', exception);
     process.on('unhandledRejection', exception);

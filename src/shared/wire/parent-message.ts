@@ -3,8 +3,8 @@ import type { UiCommand } from './ui-command.ts';
 import type { UiEvent } from './ui-event.ts';
 
 /**
- * What passes between an app process and the process that owns the clients' connections: whole messages, in order, both
- * ways. Messages of one kind that travel both ways appear in both unions.
+ * What passes between an app process and the process that owns the clients' connections: whole messages, both ways, in order for
+ * each session (`shared/outlet.ts`). Messages of one kind that travel both ways appear in both unions.
  */
 
 /** Keys and texts of all message types; "cdb" and "dtt" have their senders' own names. */
@@ -86,6 +86,18 @@ export interface SyncEnvelope {
   request?: RequestInfo;
 }
 
+/**
+ * What a phone's session says to the phone, or a long message of a phone, as it travels on the link: the host has no use for what is in
+ * it, and to read and write it would hold up everybody.
+ */
+export interface PhoneText {
+  type: 'phoneText';
+  sid: { sidsrv: string; appname?: string };
+  text: string;
+  /** The next text of the session belongs to it. */
+  goesOn?: true;
+}
+
 export interface SyncBroadcast {
   type: 'syncBroad';
   cnt: { sid: string; msg: unknown; relApps?: string[] };
@@ -118,6 +130,7 @@ export type ToApp =
   | InitApp
   | AppMessage
   | SyncEnvelope
+  | PhoneText
   | SyncBroadcast
   | { type: 'eval'; cnt: { id: string; text: string } }
   | { type: 'wdreq' }
@@ -136,6 +149,7 @@ export type ToApp =
 /** From the app process to its parent. */
 export type FromApp =
   | SyncEnvelope
+  | PhoneText
   | SyncBroadcast
   | { type: 'evalResult'; cnt: { id: string; result?: 'OK'; error?: string } }
   | { type: 'wdres' }
@@ -157,6 +171,12 @@ export type FromApp =
   | { type: 'dtfr'; err?: string }
   | { type: 'gstr'; cnt: { sessions: string[] } }
   | { type: 'dtt'; sid: string; content: unknown };
+
+/** The session that a message is from or for, if it concerns one alone. */
+export function sessionOf(message: FromApp | ToApp): string | undefined {
+  if (!('sid' in message)) return undefined;
+  return typeof message.sid === 'string' ? message.sid : message.sid.sidsrv;
+}
 
 /** What the parent has to know of a session. */
 export type SessionParameter =

@@ -18,6 +18,12 @@ export const messageTypes = {
   perfLog: 'perfLog',
 } as const;
 
+/** Only what a phone says itself: which session it means, and in which mode, is for the host to say. */
+export function readPhoneContent(data: unknown): { id: string; params: unknown } | undefined {
+  const { cnt } = (data ?? {}) as { cnt?: { id?: unknown; params?: unknown } | null };
+  return typeof cnt?.id === 'string' ? { id: cnt.id, params: cnt.params } : undefined;
+}
+
 /** With what a phone introduces itself. */
 export interface SyncConnectParams {
   topics?: unknown;

@@ -12,15 +12,6 @@ export const columns = [
   { name: 'Km', datatype: 'i' },
 ] as const;
 
-/** Numbers that look random and are the same in every run. */
-export function numbers(seed: number): (below: number) => number {
-  let state = seed * 2654435761;
-  return (below) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return (state >>> 8) % below;
-  };
-}
-
 /** Lets a test say which rows the next loads bring. */
 export function answerWith(map: DataMap<any>, rows: () => Row[]): void {
   map.query = 'scripted';

@@ -4,7 +4,7 @@ import type { Database } from '../../src/server/database/database.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import type { DocumentClass } from '../../src/server/documents/types.ts';
 import type { Sync } from '../../src/server/sync/sync.ts';
-import { numbers } from '../datamap/chance.ts';
+import { numbers } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
 import { contents, create, loseConnections, outage, Rider, Team, wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { answerWith, columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
+import { answerWith, columns as p, newRow, stepsOf } from '../../../../test/datamap/chance.ts';
+import { numbers } from '../../../../test/setup/chance.ts';
 import { Spectator } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
 import type { UiCommand } from '../../../shared/wire/ui-command.ts';

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { columns as p, newRow, numbers, stepsOf } from '../../../../test/datamap/chance.ts';
+import { columns as p, newRow, stepsOf } from '../../../../test/datamap/chance.ts';
+import { numbers } from '../../../../test/setup/chance.ts';
 import { Spectator, type Shown } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
 import { wait } from '../../../shared/coroutine.ts';

@@ -9,7 +9,7 @@ import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { DeleteQuery, InsertQuery, Row, UpdateQuery } from '../database/model/query.ts';
 import type { DataColumn } from './columns.ts';
 import type { DataMap } from './datamap.ts';
-import { rowFromJson, rowToJson } from './json.ts';
+import { needsReading, rowFromJson, rowToJson } from './json.ts';
 import { isRow } from './kinds.ts';
 import { followVisibility } from './rows.ts';
 import type { DataSchema } from './schema.ts';
@@ -88,7 +88,11 @@ export class DataRow {
     if (!data) return;
     if (own) this.intProps.values = data as Row;
     else if (isRow(data)) {
-      for (const name in this.getSchema()?.columns) this.assignValue(name, data.getColumn(name));
+      const [own, given] = [this, data].map((row) => row.getSchema()?.columns ?? {});
+      for (const name in own) {
+        const isAlike = own[name]!.datatype === given![name]?.datatype;
+        this.assignValue(name, data.getColumn(name), !isAlike || needsReading(own[name]));
+      }
     } else for (const name of Object.keys(data)) this.assignValue(name, data[name]);
   }
 

@@ -1,6 +1,7 @@
 import { cloneObject } from '../core/text/objects.ts';
 import { Utils } from '../core/text/utils.ts';
 import type { Row } from '../database/model/query.ts';
+import { needsReading } from '../datamap/json.ts';
 import { heldCollections } from './changes.ts';
 import type { Document } from './document.ts';
 import { isDocument } from './kinds.ts';
@@ -88,9 +89,10 @@ export const identityOf = (doc: Document): string | undefined =>
 
 export function applyChanges(doc: Document, version: Document, options: ChangeOptions): void {
   const { childLevel = allLevels, patch = false, heldOnly = false } = options;
-  for (const { name } of doc.schema.properties) {
+  for (const property of doc.schema.properties) {
+    const { name } = property;
     const value = version.getProp(name) as unknown;
-    if (!patch || value !== undefined) doc.changePropDirect(name, value);
+    if (!patch || value !== undefined) doc.setValue(name, value, needsReading(property));
   }
   if (childLevel <= 0) return;
   const inner = childLevel - 1;
@@ -158,8 +160,7 @@ export function takeUpdate(doc: Document, changed: Document): boolean {
     doc.collection?.remove(doc.document); // a list may only show it
   } else {
     for (const name of Object.keys(changed.originalValues ?? {})) {
-      const value = changed.getProp(name) as unknown;
-      doc.changePropDirect(name, value, true);
+      doc.setValue(name, changed.getProp(name), needsReading(doc.schema.columns[name]), true);
       doc.setOriginalValue(name, doc.getProp(name));
     }
   }

@@ -4,6 +4,7 @@ import { classDT } from '../core/locale/datatypes.ts';
 import { getClassByName } from '../core/namespace.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Row } from '../database/model/query.ts';
+import { needsReading } from '../datamap/json.ts';
 import { showAgain } from './changes.ts';
 import { Collection } from './collection.ts';
 import type { Document } from './document.ts';
@@ -96,7 +97,7 @@ function readProperty(
     if (!options.skipErrors) doc.setError(value, name);
   } else if (kind === 'o') {
     if (!options.skipOriginals) doc.setOriginalValue(name, decoded(doc, property, value, options));
-  } else doc.setProp(name, decoded(doc, property, value, options));
+  } else doc.setProp(name, decoded(doc, property, value, options), needsReading(property));
 }
 
 function decoded(doc: Document, property: DocumentProperty, value: unknown, options: JsonOptions): unknown {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Autore, librarySession, Libro } from '../../../test/documents/library.ts';
 import { publish } from '../core/namespace.ts';
+import { id, key, table } from '../database/schema/declare.ts';
 import { Collection } from './collection.ts';
 import { documentsOf, holds } from './define.ts';
 import { Document } from './document.ts';
@@ -134,4 +135,20 @@ test('a document inside another travels with it', () => {
   const json = video.intoJSON({ childLevel: 0 });
   expect(json).toContain('"Autore":{"ID":1');
   expect(Video.fromJSON(app, json).Autore!.Nome).toBe('Verga');
+});
+
+class Nota extends documentsOf('DBLibrary')(
+  table(5, 'Note', { Codice: id(1, key), Dati: { number: 2, datatype: 'j' } }),
+) {}
+publish('Library.Nota', Nota);
+
+test.each(['12', '{"a":1}', 'abc', { a: 1 }, null])('the JSON value %j stays what it is', (Dati) => {
+  const doc = new Nota(app, { Codice: 'a' });
+  doc.setProp('Dati', Dati, false);
+  doc.Dati = { b: 2 };
+  doc.restoreOriginal();
+  const sent = Nota.fromJSON(app, doc.intoJSON());
+  const changed = new Nota(app, { Codice: 'a' });
+  changed.applyChanges(doc);
+  expect([doc, sent, changed].map((one) => one.Dati ?? null)).toEqual([Dati, Dati, Dati]);
 });

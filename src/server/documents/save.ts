@@ -5,6 +5,7 @@ import type { Database } from '../database/database.ts';
 import type { SqlResult } from '../database/model/dialect.ts';
 import type { JsonQuery, Row } from '../database/model/query.ts';
 import type { HookAnswer } from '../datamap/datamap.ts';
+import { needsReading } from '../datamap/json.ts';
 import { sliceSize } from '../datamap/load.ts';
 import { cacheOf } from './cache.ts';
 import { gatewayOf, gateTo } from './calls.ts';
@@ -308,7 +309,7 @@ function changesFromNow(doc: Document, childLevel: number): () => void {
   return () => {
     for (const { one, newer } of watched) {
       one.intProps.newer!.delete(newer);
-      for (const [name, value] of newer) one.changePropDirect(name, value);
+      for (const [name, value] of newer) one.setValue(name, value, needsReading(one.schema.columns[name]));
     }
   };
 }

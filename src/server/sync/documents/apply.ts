@@ -2,6 +2,7 @@ import type { Waiting } from '../../../shared/coroutine.ts';
 import type { SyncMessage } from '../../../shared/wire/sync-message.ts';
 import type { Database } from '../../database/database.ts';
 import type { Row } from '../../database/model/query.ts';
+import { needsReading } from '../../datamap/json.ts';
 import { Document } from '../../documents/document.ts';
 import { loadMessages, openStore } from '../message-store.ts';
 import { phoneGate } from '../phone-gate.ts';
@@ -191,7 +192,7 @@ export class Batch {
     for (const property of doc.schema.properties) {
       const { name, synchronize } = property;
       if (!synchronize || !Object.hasOwn(cnt, name) || newer.has(name)) continue;
-      doc.changePropDirect(name, readValue(property, cnt[name], app), true);
+      doc.setValue(name, readValue(property, cnt[name], app), needsReading(property), true);
       if (plugin.sync.isClientProxy()) continue; // what the cloud says holds, whatever the phone had
       const old = cnt[`${name}_old`];
       if (doc.loaded && stt === 'U' && old !== undefined && property.isComparable())

@@ -76,8 +76,8 @@ function valueFrom(given: unknown, kind: ValueKind, locale: Locale): unknown {
       return flags.get(given);
     case undefined:
       return given;
-    case 'j': // the property itself reads the text of one
-      return locale.convertValue(given, { dstDT: 'j' }) === null ? undefined : given;
+    case 'j':
+      return locale.convertValue(given, { dstDT: 'j' }) ?? undefined;
     default: {
       const value = Array.isArray(given) ? null : locale.convertValue(given, { dstDT: datatype! });
       return value === null || hasNul(value) ? undefined : value;

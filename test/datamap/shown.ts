@@ -44,6 +44,13 @@ export class Spectator extends FakeClient {
     return this.news;
   }
 
+  /** Ends the session. So a test can have thousands of them. */
+  async end(): Promise<void> {
+    this.session.terminate();
+    await turns();
+    sent.length = 0;
+  }
+
   named(name: string): Shown[] {
     const found: Shown[] = [];
     const visit = (element: Shown): void => {

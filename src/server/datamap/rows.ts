@@ -5,9 +5,11 @@ import { later } from '../core/process/turns.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { Row } from '../database/model/query.ts';
 import type { AnyMap, DataMap } from './datamap.ts';
+import { isDataMap } from './kinds.ts';
 import type { DataRow } from './row.ts';
 import { enter, leave } from './ui/list.ts';
 import { setRowCount } from './ui/template.ts';
+import { writeNoRow } from './ui/write.ts';
 
 /** How rows come into a data map, move and leave it, and which of them is the current one. */
 
@@ -170,25 +172,22 @@ export function setPosition(map: AnyMap, wanted: unknown, hasMoved = false): voi
     given === null || Number.isNaN(given) || !count ? null : Math.min(Math.max(given, 0), count - 1);
   if (position === before) {
     // Another row may have come to the place. A form would go on showing, and changing, the one before.
-    if (map.row !== map.oldRow) map.row?.updateElement();
+    if (map.row !== map.oldRow) showCurrent(map);
     return map.checkChangeRow();
   }
   if (map.onPositionChange(before, position) === false) return;
   map._position = position;
   if (map.template) showPosition(map, position, hasMoved);
-  const row = map.row as DataRow | null;
-  if (row) {
-    row.updateElement();
-    for (const child of row.subDataMaps ?? []) child.updateElements();
-  } else {
-    for (const column of Object.values((map as DataMap).schema?.columns ?? {})) {
-      for (const { element, prop, style } of column.getElementsToUpdateForRow(null)) {
-        ((style ? element.style : element) as Record<string, unknown>)[prop] = null;
-        element.setDataRow(undefined);
-      }
-    }
-  }
+  showCurrent(map);
   map.checkChangeRow();
+}
+
+/** Forms may also show the current row of a map inside this one. A row that has shown nowhere yet has none. */
+function showCurrent(map: AnyMap): void {
+  const row = map.row as DataRow | null;
+  if (row) row.updateElement();
+  else writeNoRow(map);
+  for (const inner of row?.subDataMaps ?? map.elements.filter(isDataMap)) inner.updateElements();
 }
 
 function showPosition(map: AnyMap, position: number | null, hasMoved: boolean): void {

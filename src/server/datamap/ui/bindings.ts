@@ -90,14 +90,14 @@ export function targetsOfRow(column: DataColumn, row: DataRow | null): ElementTa
   const isCurrent = (map.row ?? null) === row;
   const parentMap = map.parentDatamap;
   const parentRow = parentMap ? (map.parent as DataRow | null) : null;
-  const isInView = !parentMap || parentMap.row === parentRow;
+  const isInView = !parentMap || parentMap.row === parentRow || !(row ?? parentRow);
   const targets: ElementTarget[] = [];
   for (const binding of column.elements) {
     const { template, templateParent, groupHeader, groupFooter, element } = binding;
     let shown: RemElem | undefined;
     if (template) shown = row?.map?.[element.id] as RemElem | undefined;
     else if (!isCurrent || groupHeader || groupFooter) continue;
-    else if (templateParent && parentRow) shown = parentRow.map?.[element.id] as RemElem | undefined;
+    else if (templateParent) shown = parentRow?.map?.[element.id] as RemElem | undefined;
     else if (isInView) shown = element;
     if (shown) targets.push(targetOf(binding, shown));
   }

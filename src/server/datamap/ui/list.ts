@@ -1,7 +1,7 @@
 import type { Child } from '../../core/ui/rem-elem.ts';
 import type { AnyMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
-import { entryOf, reaches, takeOut } from './bindings.ts';
+import { entryOf, isWithin, reaches, takeOut } from './bindings.ts';
 import { dropFormerGroups, renewGroups } from './grouping.ts';
 import type { DataGroup } from './groups.ts';
 import { dequeue } from './queue.ts';
@@ -93,5 +93,7 @@ function nextElement(map: AnyMap, row: DataRow, group: DataGroup | undefined): s
       if (next && !next.append) return next.element.id;
     }
   }
-  return group?.getElementBehindRows()?.id ?? elementBehind(map.schema!, 'template', group?.map);
+  // Without groups, rows that have stood in headers stand where those did.
+  const part = !group && isWithin(map.template!, map.headerTemplate) ? 'header' : 'template';
+  return group?.getElementBehindRows()?.id ?? elementBehind(map.schema!, part, group?.map);
 }

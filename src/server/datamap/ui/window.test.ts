@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { columns as p, newRow, stepsOf } from '../../../../test/datamap/chance.ts';
-import { numbers } from '../../../../test/setup/chance.ts';
+import { columns as p, stepsOf } from '../../../../test/datamap/chance.ts';
+import { byChance } from '../../../../test/setup/chance.ts';
 import { Spectator, type Shown } from '../../../../test/datamap/shown.ts';
 import { startProcess } from '../../../../test/setup/session.ts';
 import { wait } from '../../../shared/coroutine.ts';
@@ -73,34 +73,32 @@ test('holds and sends only the rows near those in view', async () => {
   expect([made(), shown().length]).toEqual([0, 10_000]);
 });
 
-test.each(Array.from({ length: 10 }, (_, i) => i + 1))(
-  'whatever happens, each row in the window shows in its place, run %i',
-  async (seed) => {
-    vi.spyOn(console, 'warn').mockReturnValue();
-    onTestFinished(() => {
-      RemElem.useProxy = true;
-      vi.restoreAllMocks();
-    });
-    RemElem.useProxy = seed % 2 > 0; // pages notice changes in another way, and learn of new places in one of their own
-    await open();
-    const next = numbers(seed + 200);
-    const steps = stepsOf(map, next);
-    let [start, end] = [0, 4];
-    steps.push(() => map.add(newRow(next)));
-    steps.push(() => (end = (start = next(8)) + 1 + next(6)));
-    for (let i = 0; i < 40; i++) {
-      for (let n = next(4); n >= 0; n--) steps[next(steps.length)]!();
-      if (next(2)) continue;
-      await client.settle();
-      await ask(start, end);
-      const texts = shown();
-      for (let place = start; place < Math.min(end, map.count); place++) {
-        expect(texts[place]).toBe(map.uiRows[place]!['Titolo']);
-      }
-      expect(texts.length).toBeLessThanOrEqual(map.count);
+byChance('whatever happens, each row in the window shows in its place', 10, async (chance) => {
+  const { seed, below } = chance;
+  vi.spyOn(console, 'warn').mockReturnValue();
+  onTestFinished(() => {
+    RemElem.useProxy = true;
+    vi.restoreAllMocks();
+  });
+  RemElem.useProxy = seed % 2 > 0; // pages notice changes in another way, and learn of new places in one of their own
+  await open();
+  let [start, end] = [0, 4];
+  const steps = {
+    ...stepsOf(map, below),
+    scroll: () => (end = (start = below(8)) + 1 + below(6)),
+  };
+  for (let i = 0; i < 40; i++) {
+    for (let n = below(4); n >= 0; n--) await chance.step(steps);
+    if (below(2)) continue;
+    await client.settle();
+    await ask(start, end);
+    const texts = shown();
+    for (let place = start; place < Math.min(end, map.count); place++) {
+      expect(texts[place]).toBe(map.uiRows[place]!['Titolo']);
     }
-  },
-);
+    expect(texts.length).toBeLessThanOrEqual(map.count);
+  }
+});
 
 test('rows that are missing load by pages; of two requests the newer one counts', async () => {
   const answers: (() => void)[] = [];

@@ -4,6 +4,7 @@ import { bagOf } from '../../core/ui/element/bag.ts';
 import { rawOf } from '../../core/ui/observe/interception.ts';
 import type { BoundRow, Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataColumn } from '../columns.ts';
+import type { AnyMap, DataMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
 import type { ColumnBinding, ElementTarget } from './bindings.ts';
 
@@ -28,6 +29,16 @@ export function writeRow(row: DataRow): void {
   }
   for (const [element, error] of errors) {
     if (error || bagOf(element)['errorText']) bagOf(element)['errorText'] = error;
+  }
+}
+
+/** Empties what shows the current row, as long as there is none. */
+export function writeNoRow(map: AnyMap): void {
+  for (const column of Object.values((map as DataMap).schema?.columns ?? {})) {
+    for (const { element, prop, style } of column.getElementsToUpdateForRow(null)) {
+      bagOf(style ? element.style : element)[prop] = null;
+      element.setDataRow(undefined);
+    }
   }
 }
 

@@ -1,0 +1,165 @@
+import { beforeEach, expect } from 'vitest';
+import { publish } from '../../src/server/core/namespace.ts';
+import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
+import type { Definition } from '../../src/server/core/ui/definition.ts';
+import { screen } from '../../src/server/core/ui/view.ts';
+import type { DataMap } from '../../src/server/datamap/datamap.ts';
+import type { QueryRow } from '../../src/server/datamap/row.ts';
+import '../../src/server/datamap/register.ts';
+import type { DataGroup } from '../../src/server/datamap/ui/groups.ts';
+import { byChance, type Chance } from '../setup/chance.ts';
+import { startProcess } from '../setup/session.ts';
+import { columns as p, newRow, stepsOf } from './chance.ts';
+import { Spectator } from './shown.ts';
+
+const text = (innerText: string) => ({ class: 'Span', innerText }) as const;
+const row = {
+  class: 'Container',
+  name: 'riga',
+  children: [
+    { class: 'Span', name: 'titolo' },
+    { class: 'Span', name: 'capo' },
+    { class: 'Container', name: 'elenco', children: [{ class: 'Span', name: 'persona' }, text('.')] },
+  ],
+} as const;
+const header = { class: 'Span', name: 'testo' } as const;
+const footer = { class: 'Span', name: 'piede' } as const;
+
+const maps = [
+  { class: 'Input', name: 'campo' },
+  { class: 'Input', name: 'nome' },
+  {
+    class: 'DataMap',
+    name: 'eventi',
+    p,
+    template: 'riga',
+    headerTemplate: 'testa',
+    footerTemplate: 'piede',
+    fills: { titolo: 'Titolo', campo: 'Titolo', testo: 'Titolo' },
+    children: [
+      {
+        class: 'DataMap',
+        name: 'persone',
+        p,
+        template: 'persona',
+        fills: { persona: 'Titolo', capo: 'Titolo', nome: 'Titolo' },
+      },
+    ],
+  },
+] as const;
+
+/** Headers and footers stand between the rows. */
+const between = [
+  {
+    class: 'Container',
+    name: 'lista',
+    children: [
+      text('first'),
+      { class: 'Container', name: 'testa', children: [header] },
+      row,
+      footer,
+      text('last'),
+    ],
+  },
+  ...maps,
+] as const satisfies readonly Definition[];
+class Between extends screen(between) {}
+publish('Test.RowsBetweenHeaders', Between);
+
+/** Each header holds the rows of its group, and its footer. */
+const around = [
+  {
+    class: 'Container',
+    name: 'lista',
+    children: [
+      text('first'),
+      {
+        class: 'Container',
+        name: 'testa',
+        children: [header, { class: 'Container', name: 'righe', children: [row] }, footer],
+      },
+      text('last'),
+    ],
+  },
+  ...maps,
+] as const satisfies readonly Definition[];
+class Around extends screen(around) {}
+publish('Test.RowsInHeaders', Around);
+
+beforeEach(() => {
+  startProcess();
+  setSessionClass(Session);
+});
+
+const titleOf = (one: QueryRow | null | undefined): string | null => (one?.['Titolo'] as string) ?? null;
+const inReach = (map: DataMap): QueryRow[] =>
+  (map.uiRows as QueryRow[]).filter((_, i) => !map.pageSize || i < map.rowsInReach);
+
+/** What a row shows: its title, the current one of its people, and all of them. */
+function contentOf(one: QueryRow): unknown[] {
+  const people = one['persone'] as DataMap;
+  return [titleOf(one), titleOf(people.row), ...inReach(people).map(titleOf), '.'].filter(
+    (part) => part !== null,
+  );
+}
+
+function groupContent(map: DataMap, group: DataGroup): unknown[] {
+  const showing = new Set(inReach(map));
+  const rows = group.rows.filter((one) => showing.has(one as QueryRow)) as QueryRow[];
+  if (!rows.length) return [];
+  const content = group.groups
+    ? group.groups.flatMap((inner) => groupContent(map, inner))
+    : rows.flatMap(contentOf);
+  return [titleOf(rows[0]), ...content, `= ${group.cardinality}`];
+}
+
+byChance(
+  'lists, their groups, lists in their rows and forms show what the data say',
+  40,
+  async (chance: Chance) => {
+    const { below } = chance;
+    const client = new Spectator();
+    await client.start();
+    const view = client.session.show<Between | Around>(chance.pick([Between, Around]));
+    const map = view.eventi as DataMap;
+    map.pageSize = chance.pick([0, 0, 3, 5]);
+    map.groupBy = chance.pick([null, 'Tipo', 'Tipo, Luogo']);
+    map.onFooterComposition = (group, element) =>
+      void Object.assign(element, { innerText: `= ${group.cardinality}` });
+    const steps = stepsOf(map, below);
+    const inner = (): DataMap | undefined =>
+      (chance.pick(map.rows.length ? map.rows : [undefined]) as QueryRow)?.['persone'];
+    Object.assign(steps, {
+      group: () => void (map.groupBy = chance.pick([null, 'Tipo', 'Tipo, Luogo'])),
+      person: () => inner()?.add(newRow(below)),
+      'person first': () => inner()?.add(newRow(below), { index: 0 }),
+      'person goes': () => inner()?.remove(),
+      'person hides': () => Object.assign(inner()?.rows[0] ?? {}, { hidden: below(2) === 1 }),
+      'person changes': () => inner()?.row?.setValue('Titolo', newRow(below)['Titolo']),
+      'person sort': () => Object.assign(inner() ?? {}, { orderBy: 'Titolo' }),
+      'person next': () => Object.assign(inner() ?? {}, { position: below(3) }),
+    });
+    for (let i = 0; i < 40; i++) {
+      for (let n = below(4); n >= 0; n--) await chance.step(steps);
+      if (below(2)) continue;
+      await client.settle();
+      const shown = (who: Spectator) => who.texts(who.named('lista')[0]!);
+      const rows = map.groups
+        ? map.groups.flatMap((group) => groupContent(map, group))
+        : inReach(map).flatMap(contentOf);
+      expect(shown(client)).toEqual(['first', ...rows, 'last']);
+      const persone = map.row?.['persone'] as DataMap | undefined;
+      expect([view.campo.value ?? null, view.nome.value ?? null]).toEqual([
+        titleOf(map.row),
+        titleOf(persone?.row),
+      ]);
+      if (!below(4)) {
+        const guest = new Spectator(client.sid);
+        await guest.start();
+        await guest.settle();
+        expect(shown(guest)).toEqual(shown(client));
+      }
+    }
+    await client.end();
+  },
+);

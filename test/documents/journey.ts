@@ -4,6 +4,7 @@ import { Collection } from '../../src/server/documents/collection.ts';
 import { all, run, settled, wait, type Waiting } from '../../src/shared/coroutine.ts';
 import { outcome } from '../setup/waiting.ts';
 import { Autore, Copia, databaseOf, Lettore, Libro, rules } from './library.ts';
+import { describeSaves } from './saves.ts';
 
 /** A new document, marked for insertion. */
 function insert<D extends { inserted: boolean }>(doc: D): D {
@@ -32,6 +33,7 @@ export function describeDocuments(open: () => Session): void {
   beforeEach(() => {
     rules.onSave = undefined;
   });
+  describeSaves(open);
 
   const titlesOf = async (ID: number): Promise<string[] | undefined> => {
     const doc = await outcome(Autore.loadByKey(open(), ID, { childLevel: 1 }));

@@ -33,21 +33,32 @@ export function* save(doc: Document, given: SaveOptions): Waiting<boolean> {
   if (dataStore) doc.dataStore = dataStore;
   try {
     if (revalidate && !(yield* doc.validate({ reason: 'save', childLevel }))) return false;
-    if (!remote) return yield* saveHere(doc, childLevel);
-    const stale = cachedCopies(doc, childLevel);
-    const typeAgain = changesFromNow(doc, childLevel);
-    try {
-      const saved = yield* gatewayOf(doc).save(doc, { ...rest, childLevel, revalidate });
-      stale();
-      return saved;
-    } finally {
-      typeAgain();
-    }
+    const saved = yield* remote
+      ? saveElsewhere(doc, { ...rest, childLevel, revalidate })
+      : saveHere(doc, childLevel);
+    // Its document drops a child that is gone, or would bring it back when a later change is undone.
+    if (saved && doc.deleted && doc.parent) doc.collection?.remove(doc.document);
+    return saved;
   } catch (error) {
     doc.setError(error);
     return false;
   } finally {
     if (dataStore) doc.intProps.dataStore = own;
+  }
+}
+
+function* saveElsewhere(
+  doc: Document,
+  options: SaveOptions & { childLevel: number },
+): Generator<unknown, boolean, any> {
+  const stale = cachedCopies(doc, options.childLevel);
+  const typeAgain = changesFromNow(doc, options.childLevel);
+  try {
+    const saved = yield* gatewayOf(doc).save(doc, options);
+    stale();
+    return saved;
+  } finally {
+    typeAgain();
   }
 }
 

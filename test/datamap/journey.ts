@@ -1,8 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { Database } from '../../src/server/database/database.ts';
-import type { Row } from '../../src/server/database/model/query.ts';
+import type { Row, SelectQuery } from '../../src/server/database/model/query.ts';
 import type { DataMap } from '../../src/server/datamap/datamap.ts';
 import { wait } from '../../src/shared/coroutine.ts';
+import { byChance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
 
 const names = { ID: 'ai', Nome: 'vc', Voto: 'i', Giorno: 'da', Nota: 'vc' } as const;
@@ -12,6 +13,28 @@ const all = Array.from({ length: count }, (_, i) => i + 1);
 
 /** Names repeat and votes are missing, so that neither tells the rows from each other. */
 const member = (i: number): Row => ({ Nome: `N${i % 4}`, Voto: i % 5 ? i % 3 : null });
+
+interface Vote {
+  ID: number;
+  Nome: string;
+  Voto: number | null;
+}
+type Fits = (row: Vote) => boolean;
+
+/** What may be asked of a column, and which rows fit. */
+const criteria: [column: string, criterion: unknown, fits: Fits][] = [
+  ['ID', '5:15', ({ ID }) => ID >= 5 && ID <= 15],
+  ['ID', '>10;3', ({ ID }) => ID > 10 || ID === 3],
+  ['Nome', 'N1', ({ Nome }) => Nome === 'N1'],
+  ['Nome', '#N1', ({ Nome }) => Nome !== 'N1'],
+  ['Nome', '*2;=N3', ({ Nome }) => Nome === 'N2' || Nome === 'N3'],
+  ['Nome', ['N0', 'N2'], ({ Nome }) => Nome === 'N0' || Nome === 'N2'],
+  ['Voto', '!', ({ Voto }) => Voto === null],
+  ['Voto', '.', ({ Voto }) => Voto !== null],
+  ['Voto', '1:', ({ Voto }) => Voto !== null && Voto >= 1],
+  ['Voto', '#1', ({ Voto }) => Voto !== null && Voto !== 1],
+  ['Voto', '0;!', ({ Voto }) => !Voto],
+];
 
 /** What must hold of data maps on every database. `open` gives a new object on one that is empty at first. */
 export function describeDataMaps(open: () => Database, counterType: string): void {
@@ -32,6 +55,18 @@ export function describeDataMaps(open: () => Database, counterType: string): voi
       },
     }) as unknown as DataMap;
     map.orderBy = order;
+    return map;
+  };
+  /** The same rows from two queries that name their table in their own ways. */
+  const unitedVoters = (order: string): DataMap => {
+    const map = voters(order);
+    const part = (alias: string, operator: string): SelectQuery => ({
+      type: 's',
+      select: Object.keys(names).map((expr) => ({ expr, from: alias })),
+      from: [{ expr: 'Voti', alias }],
+      where: [{ expr: operator, p: [{ expr: 'ID', from: alias }, { expr: 10 }] }],
+    });
+    map.query = { ...part('A', '<='), union: part('B', '>') };
     return map;
   };
   const list = (map: DataMap, name: string): unknown[] => map.uiRows.map((row) => row?.getColumn(name));
@@ -106,6 +141,39 @@ export function describeDataMaps(open: () => Database, counterType: string): voi
     map.addFilter('ID', criterion);
     await outcome(map.load());
     expect(list(map, 'ID')).toEqual(found);
+  });
+
+  byChance('whatever a list asks for, all rows that fit come once, and in its order', 40, async (chance) => {
+    const { below, pick } = chance;
+    const order = pick(['ID', 'Voto', 'Voto desc, Nome', 'Nome desc', '']);
+    const isUnited = below(3) === 0; // its filters narrow only the first part, and it has no pages by key
+    const map = isUnited ? unitedVoters(order) : voters(order);
+    Object.assign(map, { dataPagingMode: below(isUnited ? 2 : 3), dataPageSize: 1 + below(8) });
+    chance.steps.push(`"${order}" in mode ${map.dataPagingMode}, ${map.dataPageSize}`);
+    const alternatives: Fits[] = [];
+    const conditions: Fits[] = [];
+    for (let i = isUnited ? 0 : below(4); i > 0; i--) {
+      const [column, criterion, fits] = pick(criteria);
+      const isAlternative = below(3) === 0;
+      map.addFilter(column, criterion, isAlternative);
+      (isAlternative ? alternatives : conditions).push(fits);
+      chance.steps.push(`${column} ${JSON.stringify(criterion)}${isAlternative ? ' or' : ''}`);
+    }
+    await outcome(map.load());
+    for (let more = map.dataPagingMode; more;) more = await outcome(map.loadNextPage());
+    const fitting = all.filter((ID) => {
+      const row = { ID, ...member(ID - 1) } as Vote;
+      const isOneOf = !alternatives.length || alternatives.some((fits) => fits(row));
+      return isOneOf && conditions.every((fits) => fits(row));
+    });
+    expect([...list(map, 'ID')].sort((a, b) => Number(a) - Number(b))).toEqual(fitting);
+    const votes = (rows: DataMap): unknown[] =>
+      rows.uiRows
+        .filter((row) => fitting.includes(row!['ID'] as number))
+        .map((row) => row!['Voto'] as unknown);
+    const whole = voters(order);
+    await outcome(whole.load());
+    if (order.startsWith('Voto')) expect(votes(map)).toEqual(votes(whole));
   });
 
   test('changes are saved row by row, with their hooks', async () => {

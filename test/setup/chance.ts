@@ -26,9 +26,7 @@ export class Chance {
     this.seed = seed;
     this.below = numbers(seed);
   }
-  pick<T>(list: readonly T[]): T {
-    return list[this.below(list.length)]!;
-  }
+  readonly pick = <T>(list: readonly T[]): T => list[this.below(list.length)]!;
   /** Does one of the things, each of which may happen at any time. */
   async step(things: Readonly<Record<string, () => unknown>>): Promise<void> {
     const name = this.pick(Object.keys(things));

@@ -53,14 +53,22 @@ export function queryBehind(
  * The query for pages by place. They need the key at the end of the order as well: of rows that are equal so far a database
  * gives each page those that it likes, and some show twice and others never.
  */
-export function orderedByKey(query: SelectQuery, columns: Readonly<Record<string, KeyColumn>>): SelectQuery {
-  const { select = [], order = [], union } = query;
-  if (union) return query;
+export function orderedByKey(
+  query: SelectQuery,
+  columns: Readonly<Record<string, KeyColumn>>,
+  select = query.select ?? [],
+): SelectQuery {
+  const { order = [], union } = query;
+  if (union && !order.length) return { ...query, union: orderedByKey(union, columns, select) };
   const names = order.map((token) => {
     const found = token.select ? undefined : selected(token, select);
     return found && nameOfToken(found);
   });
-  return { ...query, order: [...order, ...keysBeside(names, select, columns).map(bare)] };
+  const isUnited = union !== undefined || select !== query.select;
+  const keys = keysBeside(names, select, columns).map((token) =>
+    isUnited ? { expr: select.indexOf(token) + 1 } : bare(token),
+  );
+  return { ...query, order: [...order, ...keys] };
 }
 
 /** The primary key, as far as the query reads it and the order does not have it. */

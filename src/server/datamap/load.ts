@@ -10,6 +10,7 @@ import type { Row, SelectQuery } from '../database/model/query.ts';
 import { rowCount } from '../database/sql/limits.ts';
 import { copyQuery } from './copy-query.ts';
 import type { AnyMap, DataMap, MapQuery } from './datamap.ts';
+import { placeTokens } from './order.ts';
 import { leavePage, noteEnd, PagingModes } from './paging.ts';
 import { isModel } from './ui/children.ts';
 import { setRowCount } from './ui/template.ts';
@@ -212,9 +213,8 @@ function narrow(map: AnyMap, query: SelectQuery, options: LoadOptions, offset: n
   map.applyFilters(query);
   const order = options.clientSort ? map.getSortConditions() : [];
   if (order.length) {
-    let last = query;
-    while (last.union) last = last.union;
-    last.order = order;
+    for (let part = query.union; part; part = part.union) delete part.order;
+    query.order = query.union ? placeTokens(map.sortBy, map.schema!.columns) : order;
     options.clientSort = false;
   }
   if (map.maxRows > 0) query.top ??= { expr: map.maxRows };

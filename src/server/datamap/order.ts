@@ -68,6 +68,15 @@ export function sortTokens(criteria: readonly Criterion[], columns: Columns): Qu
   return tokens;
 }
 
+/** A union is sorted as a whole, by the places of what it selects: each part may have other names for its fields. */
+export const placeTokens = (criteria: readonly Criterion[], columns: Columns): QueryToken[] =>
+  criteria
+    .flatMap((criterion) => Object.entries(criterion))
+    .map(([name, order]) => ({
+      expr: columns[name]!.selectTokenIndex + 1,
+      ...(order === 'desc' ? { order: 'd' } : {}),
+    }));
+
 /** Negative, 0 or positive. Null counts as 0, and as the number that a text holds beside one. */
 export function compareForSort(one: unknown, other: unknown): number {
   if (typeof one === 'string' && typeof other === 'string') return one < other ? -1 : one > other ? 1 : 0;

@@ -52,7 +52,7 @@ export const Lettori = table(4, 'Lettori', {
 
 export const schema = schemaOf('DBLibrary', [Autori, Libri, Copie, Lettori]);
 
-const documentOf = documentsOf('DBLibrary');
+const documentOf = documentsOf('DBLibrary', { allowRemoteCall: true });
 
 /** What documents do in their hooks, for the test at hand. */
 export const rules: { onSave?: ((doc: Autore | Libro, step: SaveStep) => Waiting<void> | void) | undefined } =
@@ -95,11 +95,16 @@ publish('Library.Lettore', Lettore);
 
 let count = 0;
 
-/** A session with its own object for the library's database. */
+/** A session with the library's database. */
 export function librarySession(driver?: typeof Database, address?: string): Session {
   const session = new Session(`library-${++count}`);
   session.locale.timeZone = 'Europe/Rome';
-  if (!driver) return session;
+  if (driver) addLibrary(session, driver, address);
+  return session;
+}
+
+/** Gives a session its own object for the library's database. */
+export function addLibrary(session: Session, driver: typeof Database, address?: string): void {
   class DBLibrary extends driver {
     constructor(app?: DatabaseSession) {
       super(app);
@@ -108,7 +113,6 @@ export function librarySession(driver?: typeof Database, address?: string): Sess
     }
   }
   session.defaultInstance['DBLibrary'] = new DBLibrary(session as unknown as DatabaseSession);
-  return session;
 }
 
 export const databaseOf = (session: Session): Database => session.defaultInstance['DBLibrary'] as Database;

@@ -21,13 +21,13 @@ const recordsOf = (collection: Collection<any> | readonly Document[]): unknown[]
     .toSorted((one, other) => one.getProp('ID') - other.getProp('ID'))
     .map((doc) => recordOf(doc as Autore));
 
-/** Whatever happens to documents that stay open, after each save the database holds just what they say. */
-export function describeSaves(open: () => Session): void {
+/** Whatever happens to documents that stay open, after each save the database holds just what they say. `use` gives the session that has them. */
+export function describeSaves(open: () => Session, use = open): void {
   byChance('documents and their collections equal what the database holds', 10, async (chance) => {
     const { below } = chance;
-    const app = open();
+    const app = use();
     for (const table of ['Lettori', 'Autori']) {
-      await outcome(databaseOf(app).runSQL(`delete from ${table}`, false)); // with all that belongs to them
+      await outcome(databaseOf(open()).runSQL(`delete from ${table}`, false)); // with all that belongs to them
     }
     const authors: Autore[] = [];
     const list = new Collection<Libro>(app, Libro);

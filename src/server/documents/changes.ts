@@ -84,11 +84,16 @@ export function isModified(doc: Document, childLevel: number): boolean {
   );
 }
 
+/** The document belongs where it is now: nobody takes an earlier move back. */
+export function settle(doc: Document): void {
+  doc.oldParent = doc.parent;
+  doc.oldCollection = doc.collection;
+}
+
 export function setOriginal(doc: Document, childLevel: number): void {
   doc.updated = false;
   doc.inserted = false;
-  doc.oldParent = doc.parent;
-  doc.oldCollection = doc.collection;
+  settle(doc);
   if (childLevel <= 0) return;
   for (const collection of heldCollections(doc)) {
     collection.purgeDeleted();

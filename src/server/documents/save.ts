@@ -9,7 +9,7 @@ import { needsReading } from '../datamap/json.ts';
 import { sliceSize } from '../datamap/load.ts';
 import { cacheOf } from './cache.ts';
 import { gatewayOf, gateTo } from './calls.ts';
-import { allCollections, heldCollections } from './changes.ts';
+import { allCollections, heldCollections, settle } from './changes.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import { documentServices } from './gateway.ts';
@@ -36,8 +36,7 @@ export function* save(doc: Document, given: SaveOptions): Waiting<boolean> {
     const saved = yield* remote
       ? saveElsewhere(doc, { ...rest, childLevel, revalidate })
       : saveHere(doc, childLevel);
-    // Its document drops a child that is gone, or would bring it back when a later change is undone.
-    if (saved && doc.deleted && doc.parent) doc.collection?.remove(doc.document);
+    if (saved) drop(doc);
     return saved;
   } catch (error) {
     doc.setError(error);
@@ -47,15 +46,26 @@ export function* save(doc: Document, given: SaveOptions): Waiting<boolean> {
   }
 }
 
+/** A document loses a child that is gone, or would bring it back when a later change is undone. */
+function drop({ document: doc }: Document): void {
+  if (doc.deleted && doc.parent) doc.collection?.remove(doc);
+}
+
 function* saveElsewhere(
   doc: Document,
   options: SaveOptions & { childLevel: number },
 ): Generator<unknown, boolean, any> {
   const stale = cachedCopies(doc, options.childLevel);
   const typeAgain = changesFromNow(doc, options.childLevel);
+  const tree = treeOf(doc, options.childLevel);
+  const gone = tree.filter(({ deleted }) => deleted);
   try {
     const saved = yield* gatewayOf(doc).save(doc, options);
     stale();
+    if (saved) {
+      tree.forEach(settle);
+      gone.forEach(drop); // the answer says nothing of lists that have become empty
+    }
     return saved;
   } finally {
     typeAgain();

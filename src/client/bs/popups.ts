@@ -109,7 +109,6 @@ export function replacePopups(frame: MainFrame): void {
       else if (cbId) frame.answer(cbId);
     },
     closePopup(cbId?: string) {
-      if (!cbId) return;
       closeQuestions(cbId);
       closeOthers(cbId);
     },

@@ -32,7 +32,7 @@ describeInChromium('dialogs and popups of the material family', () => {
 
   const confirm: UiCommand = { id: 'confirm', cnt: { txt: '1 <b>2</b>', cbId: 'a' } };
   const prompt: UiCommand = { id: 'prompt', cnt: { txt: 'Name', def: 'abc', cbId: 'a' } };
-  const closing = (cbId?: string) => () => send({ id: 'closePopup', cnt: cbId });
+  const closing = (cbId: string) => () => send({ id: 'closePopup', cnt: cbId });
 
   test.each<[string, UiCommand, () => Promise<void>, unknown]>([
     ['OK', confirm, press('OK'), true],
@@ -43,7 +43,7 @@ describeInChromium('dialogs and popups of the material family', () => {
     ['Enter', prompt, key('Enter'), 'abc'],
     ['Cancel', prompt, press('Cancel'), null],
     ['Escape', prompt, key('Escape'), null],
-    ['the server side, which closes all', prompt, closing(), null],
+    ['the server side', prompt, closing('a'), null],
   ])('%s answers a question once: %j', async (_, question, answer, res) => {
     await page.evaluate(() => document.body.focus());
     await send(question);

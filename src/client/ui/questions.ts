@@ -19,7 +19,7 @@ export function noteQuestion(cbId: string | undefined, close: () => void): (res?
   };
 }
 
-/** Closes the questions of that callback, or all. */
+/** Closes the questions of that callback. Without one it is a notice that has been read: questions stay. */
 export function closeQuestions(cbId?: string): void {
-  for (const { cbId: own, close } of [...open]) if (!cbId || own === cbId) close();
+  for (const { cbId: own, close } of [...open]) if (own === cbId) close();
 }

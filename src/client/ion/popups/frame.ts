@@ -38,7 +38,7 @@ export function replacePopups(frame: MainFrame): void {
       }
     },
     alert(message: string) {
-      createAlert({ title: words.alert, message, buttons: ['Ok'] }, () => answer());
+      createAlert({ title: words.alert, message, buttons: ['Ok'], cbId: notice }, () => answer());
     },
     confirm({ txt, cbId }: Question) {
       const options = { title: words.confirm, message: txt, buttons: questionButtons, cbId };
@@ -53,12 +53,12 @@ export function replacePopups(frame: MainFrame): void {
   });
 }
 
-/** Closes the popups of that callback, or all, as a press outside does. The keys and wheels of fields stay. */
-export function closePopup(cbId?: string): void {
-  for (const { root, backdrop, pressOutside } of openLayers()) {
-    const isMeant = cbId ? backdrop.cbId === cbId : root.matches('ion-alert, ion-action-sheet, .ion-menu');
-    if (isMeant) pressOutside?.();
-  }
+/** Nobody waits for the end of a notice. */
+const notice = '';
+
+/** Closes the popups of that callback, as a press outside does. Without one it is a notice that has been read: questions stay. */
+export function closePopup(cbId = notice): void {
+  for (const { backdrop, pressOutside } of openLayers()) if (backdrop.cbId === cbId) pressOutside?.();
 }
 
 const blocking = new Set(['ION-ALERT', 'ION-ACTION-SHEET', 'ION-LOADING']);

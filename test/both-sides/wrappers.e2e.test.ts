@@ -41,19 +41,19 @@ describeInChromium('an app of widgets over libraries', () => {
     await expect.poll(inked).toBeGreaterThan(before * 0.9); // it is as large as it was
   });
 
-  test('a row gets the time that was picked on the clock, and keeps a colour that only shows', async () => {
+  test('a row gets the time that was picked on the clock, and keeps a colour and a slide that only show', async () => {
     await page.getByRole('switch').click();
     const clock = page.locator('input').first();
     expect(await clock.inputValue()).toBe('08:15');
     await clock.click();
     await page.click('.clockpicker-hours .clockpicker-tick:text-is("21")');
     await page.click('.clockpicker-minutes .clockpicker-tick:text-is("40")');
-    await said('Alle 21:40 in teal, true');
+    await said('Alle 21:40 in teal, true, 1');
   });
 
   test('one tap on a carousel is no double tap', async () => {
     await takesPresses(page);
-    await page.getByText('Uno').tap();
+    await page.getByText('Due').tap();
     await said('1 tocchi');
     await page.waitForTimeout(300);
     await said('1 tocchi');

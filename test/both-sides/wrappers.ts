@@ -53,8 +53,9 @@ const tree = [
       { name: 'time', datatype: 'ti' },
       { name: 'colour', datatype: 'vc' },
       { name: 'open', datatype: 'b' },
+      { name: 'slide', datatype: 'i' },
     ],
-    fills: { clock: 'time', colour: 'colour', open: 'open' },
+    fills: { clock: 'time', colour: 'colour', open: 'open', slides: 'slide' },
   },
 ] as const satisfies readonly Definition[];
 
@@ -73,7 +74,7 @@ class Desk extends screen(tree) implements HandlersOf<typeof tree> {
 
   override onLoad(): void {
     this.presses = 0;
-    this.meeting.add({ time: new Date(1970, 0, 1, 8, 15), colour: '#C14242', open: false });
+    this.meeting.add({ time: new Date(1970, 0, 1, 8, 15), colour: '#C14242', open: false, slide: 1 });
     this.meeting.position = 0;
     for (const [id, title] of ['Lago', 'Bosco'].entries()) {
       this.rides.add({ id, title, start: new Date(2026, 4, 5, 9), end: new Date(2026, 4, 5, 11) });
@@ -89,10 +90,11 @@ class Desk extends screen(tree) implements HandlersOf<typeof tree> {
   }
   paint(): void {
     this.meeting.row!.colour = 'teal';
+    this.slides.spaceBetween = 5;
   }
   setClock(): void {
-    const { time, colour, open } = this.meeting.row!;
-    this.say(`Alle ${time!.getHours()}:${time!.getMinutes()} in ${colour}, ${open}`);
+    const { time, colour, open, slide } = this.meeting.row!;
+    this.say(`Alle ${time!.getHours()}:${time!.getMinutes()} in ${colour}, ${open}, ${slide}`);
   }
   press(): void {
     this.say(`${++this.presses} tocchi`);

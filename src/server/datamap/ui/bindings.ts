@@ -1,4 +1,4 @@
-import { columnProperty, tellsBack } from '../../../shared/widgets/reports.ts';
+import { columnProperty, reportOf, tellsBack } from '../../../shared/widgets/reports.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataColumn } from '../columns.ts';
@@ -64,7 +64,8 @@ export function bind(
 ): void {
   const schema = column.parent;
   const style = property.startsWith('style.');
-  if (property === 'value' && tellsBack(element.class)) bagOf(element)['overColumn'] = true;
+  if (tellsBack(element.class) && reportOf(element.class, property) === 'entered')
+    bagOf(element)['overColumn'] = true;
   column.elements.push({
     element,
     prop: style ? property.slice('style.'.length) : property,

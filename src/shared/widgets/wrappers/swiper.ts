@@ -32,6 +32,8 @@ export interface Swiper extends Common {
   disabled: boolean;
   /** The slide in view. */
   index: number;
+  /** The slide is that of a row. Another look leaves it there, while a carousel of its own begins anew. */
+  overColumn: boolean;
 }
 
 export interface SwiperOperations {

@@ -113,9 +113,8 @@ export class IonList extends Container {
 
   override appendChildObject(child: Parent, node: HTMLElement): void {
     markBefore(this.elements?.at(-1), child);
-    this.domObj.append(node);
+    super.appendChildObject(child, node);
     this.lateRows.add(node, this.elements?.length ?? 0);
-    if (this.list && child instanceof Element) this.moveToListPosition(child);
   }
   override insertBefore(content: Insertion): Parent | undefined {
     const isMoved = this.elements?.some(({ id }) => id === content.child.id);

@@ -43,6 +43,8 @@ export class Element {
   declare domObj: HTMLElement;
   /** Stands before the outermost node, and goes where that goes. */
   declare labelObj?: HTMLElement;
+  /** The same behind it. */
+  declare helpObj?: HTMLElement;
   /** Classes that others set at the element's nodes, such as what lies around it: they stay when its own change. */
   declare foreignClasses?: readonly string[];
   declare elements?: Parent[];

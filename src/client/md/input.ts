@@ -80,6 +80,7 @@ export class MDInput extends Input {
       upgrade(outerObj);
       this.judge();
     } else if ('value' in set || 'type' in set) kit.change((domObj as HTMLInputElement).value);
+    else kit.checkDirty(); // a select may have got the option that its value names
   }
 
   /** A field is wrong when it shows an error. For the kit it would also be while the user has yet to come to it, or types. */

@@ -93,7 +93,7 @@ export function downgrade(node: HTMLElement): void {
 
 /** What the kit attaches to a node, and what the widgets call of it. */
 export interface Components {
-  MaterialTextfield?: { change(text: string): void; checkValidity(): void };
+  MaterialTextfield?: { change(text: string): void; checkDirty(): void; checkValidity(): void };
   MaterialSlider?: { change(): void };
   MaterialCheckbox?: Toggle;
   MaterialRadio?: Toggle;

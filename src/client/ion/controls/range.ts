@@ -6,7 +6,7 @@ import { takeEvent } from '../../ui/events.ts';
 import { isGiven } from '../../ui/is-given.ts';
 import { pointOf } from '../../runtime/pointer.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
-import { nameControl, rowClasses } from '../field/label.ts';
+import { nameControl, markRow } from '../field/label.ts';
 import { besideStates } from '../field/states.ts';
 import { hapticFeedback } from '../haptics.ts';
 import { getIconClass } from '../icons.ts';
@@ -49,7 +49,7 @@ const properties: PropertyTable<IonRange, Properties> = {
   disabled(range, disabled) {
     range.disabled = disabled;
     range.domObj.classList.toggle('range-disabled', Boolean(disabled));
-    rowClasses(range)?.toggle('item-range-disabled', Boolean(disabled));
+    markRow(range, 'item-range-disabled', Boolean(disabled));
     if (disabled) range.letGo();
   },
   ...kept('max', 'min'),
@@ -108,7 +108,7 @@ export class IonRange extends Element {
     this.activeBar = make('div', 'range-bar range-bar-active');
     this.slider = make('div', 'range-slider', this.bar, this.activeBar);
     this.create(make('ion-range', '', this.slider), definition);
-    rowClasses(this)?.add('item-range');
+    markRow(this, 'item-range');
   }
 
   override updateElement(set: PropertySet): void {

@@ -9,7 +9,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { report } from '../../ui/report.ts';
 import { applyRows } from '../../ui/rows.ts';
 import { Chooser, chooserProperties } from '../field/chooser.ts';
-import { rowClasses } from '../field/label.ts';
+import { markRow } from '../field/label.ts';
 import { besideStates } from '../field/states.ts';
 import { kept } from '../kept.ts';
 import { make } from '../../ui/make.ts';
@@ -28,7 +28,10 @@ const shown = (name: 'placeHolder' | 'selectedText' | 'useChips') => ({
 const properties: PropertyTable<IonSelect, Properties & { data: RowDataUpdate }> = {
   ...kept('cancelText', 'okText'),
   ...shown('placeHolder'),
-  ...kept('multiple'),
+  multiple(select, on, set) {
+    select.multiple = on;
+    if (select.value) set['value'] ??= select.value; // it may name several options now
+  },
   ...shown('selectedText'),
   ...kept('title', 'subtitle', 'canFilter'),
   value(select, value) {
@@ -113,7 +116,7 @@ export class IonSelect extends Chooser {
     textObj.classList.toggle('select-placeholder', !selectedText);
     domObj.classList.toggle('select-with-chips', Boolean(this.useChips));
     domObj.classList.toggle('select-has-value', Boolean(value));
-    rowClasses(this)?.toggle('input-has-value', Boolean(value));
+    markRow(this, 'input-has-value', Boolean(value));
   }
 
   // ---- The choice ----

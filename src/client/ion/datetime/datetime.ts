@@ -7,7 +7,7 @@ import { words } from '../../runtime/words.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import { Chooser, chooserProperties } from '../field/chooser.ts';
-import { rowClasses } from '../field/label.ts';
+import { markRow } from '../field/label.ts';
 import type { Overlay } from '../field/overlay.ts';
 import { besideStates } from '../field/states.ts';
 import { kept } from '../kept.ts';
@@ -82,7 +82,7 @@ export class IonDateTime extends Chooser {
     textObj.textContent = (isMasked(this, 'value') ? this.maskString(text ?? '') : text) ?? placeholder;
     textObj.classList.toggle('datetime-placeholder', !hasValue);
     domObj.classList.toggle('datetime-has-value', hasValue);
-    rowClasses(this)?.toggle('input-has-value', hasValue);
+    markRow(this, 'input-has-value', hasValue);
   }
 
   /** The user has chosen another value, or none. */

@@ -20,7 +20,7 @@ import {
   addLabel,
   followVisibility,
   nameControl,
-  rowClasses,
+  markRow,
   setLabel,
   setLabelColor,
   setLabelPosition,
@@ -115,7 +115,7 @@ export class IonAutoComplete extends Element {
     const label = addLabel(this);
     this.create(field, definition);
     this.outerObj.before(label);
-    rowClasses(this)?.add('item-input');
+    markRow(this, 'item-input');
     nameControl(this, field);
     owned(this, () => this.combo?.remove());
   }
@@ -160,7 +160,7 @@ export class IonAutoComplete extends Element {
 
   showText(text: string): void {
     this.field.value = (isMasked(this, 'value') ? this.maskString(text) : text) ?? '';
-    rowClasses(this)?.toggle('input-has-value', this.field.value !== '');
+    markRow(this, 'input-has-value', this.field.value !== '');
   }
 
   /** Shows the name of the option with that value; without such an option the text stays. */
@@ -290,14 +290,14 @@ export class IonAutoComplete extends Element {
     this.leaving?.();
     this.leaving = undefined;
     if (this.isLocked()) return;
-    rowClasses(this)?.add('input-has-focus');
+    markRow(this, 'input-has-focus');
     // The phone's keyboard has made its room by then.
     if (this.openOnFocus) this.opening = later(this, 200, () => this.openAll());
   }
 
   private onInputBlur(): void {
     this.opening?.();
-    rowClasses(this)?.remove('input-has-focus');
+    markRow(this, 'input-has-focus', false);
     if (!this.combo?.isOpen) return;
     this.leaving = afterTyping(this, () => {
       this.leaving = undefined;
@@ -311,7 +311,7 @@ export class IonAutoComplete extends Element {
     const text = this.field.value;
     this.opening?.();
     this.isEdited = true;
-    rowClasses(this)?.toggle('input-has-value', text !== '');
+    markRow(this, 'input-has-value', text !== '');
     if (!this.asksServer()) return this.openCombo(text);
     if (this.combo?.isOpen) this.combo.dim(true);
     else this.openCombo();

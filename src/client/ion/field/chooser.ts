@@ -11,7 +11,9 @@ import { showError } from './error-line.ts';
 import {
   followVisibility,
   nameControl,
-  rowClasses,
+  onLabels,
+  markRow,
+  rowLabel,
   setLabel,
   setLabelColor,
   setLabelPosition,
@@ -26,16 +28,13 @@ export const chooserProperties: PropertyTable<Chooser, Properties> = {
   disabled(field, disabled, set) {
     field.domObj.classList.toggle(`${field.kind}-disabled`, Boolean(disabled));
     field.coverObj.disabled = Boolean(disabled);
-    rowClasses(field)?.toggle(`item-${field.kind}-disabled`, Boolean(disabled));
+    markRow(field, `item-${field.kind}-disabled`, Boolean(disabled));
     set['disabled'] = disabled;
   },
-  label(field, text) {
-    if (!field.labelObj) field.domObj.classList.remove(`${field.kind}-nolabel`);
-    setLabel(field, text);
-  },
+  label: setLabel,
   labelPosition(field, position) {
     setLabelPosition(field, position);
-    field.domObj.classList.toggle(`${field.kind}-nolabel`, position === 'hidden');
+    field.showLabels();
   },
   color: setLabelColor,
   clear({ clearObj }, shown) {
@@ -72,11 +71,14 @@ export abstract class Chooser extends Element {
     this.parent.appendChildObject(this, this.domObj);
     this.updateElement(definition); // a label goes before the field, so that has its place by now
     nameControl(this, this.coverObj, this.textObj);
-    const { parent } = this;
-    if (!isWidget(parent, 'IonItem')) return;
-    const hasLabel = this.labelObj ?? parent.elements?.some((child) => isWidget(child, 'IonLabel'));
-    if (!hasLabel) this.domObj.classList.add(`${kind}-nolabel`);
-    rowClasses(this)?.add(`item-${kind}`);
+    onLabels(this, () => this.showLabels());
+    markRow(this, `item-${kind}`);
+  }
+  /** The text has more room in a row without a label. */
+  showLabels(): void {
+    const { domObj, kind, labelObj, labelPosition, parent } = this;
+    const isBare = isWidget(parent, 'IonItem') && !labelObj && !rowLabel(this);
+    domObj.classList.toggle(`${kind}-nolabel`, isBare || labelPosition === 'hidden');
   }
 
   /** The user wants nothing. */

@@ -19,7 +19,7 @@ import {
   addLabel,
   followVisibility,
   nameControl,
-  rowClasses,
+  markRow,
   setLabel,
   setLabelColor,
   setLabelPosition,
@@ -71,14 +71,14 @@ export class IonInput extends Input {
     const label = addLabel(this);
     this.create(this.domObj, definition);
     this.outerObj.before(label);
-    rowClasses(this)?.add('item-input');
+    markRow(this, 'item-input');
     nameControl(this, this.domObj);
   }
 
   /** On the outer node, since another type may need another field. */
   private listenToField(): void {
     const { outerObj } = this;
-    const setFocused = (on: boolean): void => void rowClasses(this)?.toggle('input-has-focus', on);
+    const setFocused = (on: boolean): void => markRow(this, 'input-has-focus', on);
     outerObj.addEventListener('focusin', () => setFocused(true));
     outerObj.addEventListener('focusout', ({ relatedTarget }) => {
       setFocused(Boolean(this.pad) || outerObj.contains(relatedTarget as Node | null));
@@ -122,7 +122,7 @@ export class IonInput extends Input {
 
   /** The row of the list shows whether there is something in the field. */
   markFilled(filled: boolean): void {
-    rowClasses(this)?.toggle('input-has-value', filled);
+    markRow(this, 'input-has-value', filled);
   }
   /** Shows a text that comes from the keys. */
   showTyped(text: string): void {
@@ -187,7 +187,7 @@ export class IonInput extends Input {
   forgetKeypad(): void {
     this.pad = undefined;
     const isHere = this.outerObj.contains(document.activeElement);
-    rowClasses(this)?.toggle('input-has-focus', isHere);
+    markRow(this, 'input-has-focus', isHere);
   }
 }
 publish({ IonInput });

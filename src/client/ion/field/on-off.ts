@@ -14,7 +14,7 @@ import { kept } from '../kept.ts';
 import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { registerClickListener } from '../press.ts';
-import { nameControl, rowClasses } from './label.ts';
+import { nameControl, markRow } from './label.ts';
 import { besideStates } from './states.ts';
 
 /** Check boxes, radio buttons and toggles. */
@@ -137,7 +137,7 @@ const radio: PropertyTable<IonRadio, RadioProperties> = {
   checked(control, checked) {
     const wasChecked = control.domObj.hasAttribute('checked');
     control.showState(Boolean(checked));
-    rowClasses(control)?.toggle('item-radio-checked', Boolean(checked));
+    markRow(control, 'item-radio-checked', Boolean(checked));
     if (!checked) control.domObj.removeAttribute('checked');
     else control.domObj.setAttribute('checked', 'true');
     if (checked && !wasChecked) control.tellGroup();

@@ -1,4 +1,5 @@
 import type { Element, Parent } from '../../runtime/element/element.ts';
+import { markRow } from '../field/label.ts';
 import { isInput } from '../is-input.ts';
 import { isWidget } from '../../ui/is-widget.ts';
 
@@ -17,8 +18,8 @@ const fields = ['IonInput', 'IonAutoComplete', 'IonDateTime', 'IonSelect', 'IonR
 
 /** @param before the widgets that the row has already */
 export function place(slots: Slots, child: Parent, node: HTMLElement, before: Parent[]): void {
-  const { outer, inner, wrapper } = slots;
-  if (isInput(child) && before.some(isInput)) outer.classList.add('item-multiple-inputs');
+  const { inner, wrapper } = slots;
+  if (isInput(child)) markRow(child as Element, 'item-multiple-inputs', before.some(isInput));
   if (fields.some((name) => isWidget(child, name))) {
     wrapper.append(node);
     return;

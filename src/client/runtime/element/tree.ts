@@ -90,6 +90,8 @@ export function insert(
 /** A new node stands last already; containers may have put it into a cell of its own. */
 function standBeside(node: HTMLElement, child: Parent, side: 'before' | 'after'): void {
   const nodes = shownNodes(child);
+  const neighbour = side === 'before' ? nodes.at(-1)?.nextSibling : nodes[0]?.previousSibling;
+  if (neighbour === node) return; // a node that moves loses the focus
   if (side === 'before' && node.parentNode) node.before(...nodes);
   if (side === 'after' && node.parentNode === nodes[0]?.parentNode) node.after(...nodes);
 }

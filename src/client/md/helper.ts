@@ -58,6 +58,7 @@ export function applyLook<P extends MDCommon>(
   domObj: HTMLElement = widget.domObj,
 ): boolean {
   widget.purgeMyProp(set);
+  if ('innerText' in set || 'innerHTML' in set) keepCircles(domObj);
   const own = ` ${(widget as Partial<MDCommon>).className ?? ''} `;
   const due = updateElement(set, widget);
   const changed = takeFields(widget, set, look.styling);
@@ -67,6 +68,12 @@ export function applyLook<P extends MDCommon>(
   const states = [...domObj.classList].filter((name) => isState(name) && !own.includes(` ${name} `));
   setClasses({ domObj }, [words, ...states, updateClass(widget)].filter(Boolean).join(' '));
   return true;
+}
+
+/** The circles that the kit draws at each press lie over all else in a node, also when a new text takes the place of that. */
+function keepCircles(node: HTMLElement): void {
+  const [circles] = node.querySelectorAll(':scope > [class*=ripple-container]');
+  if (circles) queueMicrotask(() => node.append(circles));
 }
 
 /** A widget that shows an icon behind what it holds when the icon comes. */
@@ -82,7 +89,10 @@ export function showIcon(widget: Iconed): void {
     return;
   }
   const node = (widget.iconObj ??= make('i', 'material-icons'));
-  if (!node.parentNode) widget.domObj.append(node); // a new text may have taken its place
+  if (!node.parentNode) {
+    keepCircles(widget.domObj);
+    widget.domObj.append(node); // a new text may have taken its place
+  }
   node.textContent = widget.icon;
 }
 

@@ -16,9 +16,9 @@ import { upload } from './upload.ts';
 const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
   list(field, given, set) {
     if (!(field.domObj instanceof HTMLSelectElement)) return;
-    const list = typeof given === 'string' ? (JSON.parse(given) as Properties['list']) : given;
+    const list = typeof given === 'string' ? (JSON.parse(given) as Properties['list'] | null) : given;
     field.domObj.replaceChildren();
-    for (const { v, n } of list) field.addOption(v, n);
+    for (const { v, n } of list ?? []) field.addOption(v, n);
     keepValue(field, set);
   },
   data(field, update, set) {

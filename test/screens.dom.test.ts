@@ -24,6 +24,9 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+/** Others load files, for which this page would wait. */
+const isOfScreen = ({ obj, id }: UiCommand): boolean => Boolean(obj) || id === 'ov' || id === 'openView';
+
 /** The two places of a server side: how it takes events, and what it has said since it was asked last. */
 const places = {
   async cloud() {
@@ -39,7 +42,14 @@ const places = {
         await turns();
         const commands = client.commandsSince(place);
         place = sent.length;
-        return commands;
+        return commands.filter(isOfScreen);
+      },
+      /** Brings a guest into the session; the result gives all that it has been told of the screen since. */
+      async join() {
+        const joined = sent.length;
+        const guest = new FakeClient(client.sid);
+        await guest.start();
+        return () => guest.commandsSince(joined).filter(isOfScreen);
       },
     };
   },
@@ -53,16 +63,14 @@ const places = {
     Object.assign(session, {
       proxy: { send: (_: Session, commands: UiCommand[]) => void said.push(...commands) },
     });
-    session.processRequest([{ id: 'onStart', content: {} }, { id: 'defineStyle' }]);
-    await turns();
-    said.length = 0;
+    session.processRequest([{ id: 'onStart', content: {} }]);
     return {
       session,
       take: (events: UiEvent[]) => session.processRequest(events),
       async said() {
         Observer.observeObservers();
         await turns();
-        return said.splice(0);
+        return said.splice(0).filter(isOfScreen);
       },
     };
   },
@@ -81,7 +89,7 @@ const classes = [
 ];
 
 /** Lets much happen on a screen, and gives what its page shows then, and what a page shows that opens only now. */
-async function play(chance: Chance, place: keyof typeof places): Promise<[live: string, anew: string]> {
+async function play(chance: Chance, place: keyof typeof places): Promise<{ live: string; anew: string; guest?: string }> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   setSessionClass(Session);
   const server = await places[place]();
@@ -134,28 +142,36 @@ async function play(chance: Chance, place: keyof typeof places): Promise<[live: 
     },
   };
   for (let i = 0; i < 6; i++) add();
+  const arrival = chance.below(25);
+  let toldToGuest: (() => UiCommand[]) | undefined;
   for (let i = 0; i < 25; i++) {
+    if (i === arrival && 'join' in server) toldToGuest = await server.join();
     await chance.step(steps);
     if (chance.below(2)) await follow();
   }
   await follow();
   const live = picture();
   new FakeServer().send({ id: 'openView', cnt: structuredClone(view.getConfig()) });
-  return [live, picture()];
+  const anew = picture();
+  if (!toldToGuest) return { live, anew };
+  const guestPage = new FakeServer();
+  Client.id = 'guest';
+  for (const command of toldToGuest()) {
+    guestPage.send(structuredClone(command));
+    vi.advanceTimersByTime(500);
+  }
+  return { live, anew, guest: picture() };
 }
 
 byChance('a screen that was changed step by step equals the same one drawn anew', 40, async (chance) => {
-  const [live, anew] = await play(chance, 'cloud');
+  const { live, anew, guest } = await play(chance, 'cloud');
   expect(live).toEqual(anew);
+  expect(guest).toEqual(anew);
 });
 
-byChance(
-  'a page with both sides shows what one shows whose server side is on the cloud',
-  40,
-  async (chance) => {
-    const [onCloud] = await play(chance, 'cloud');
-    const [inPage, anew] = await play(new Chance(chance.seed), 'page');
-    expect(inPage).toEqual(onCloud);
-    expect(inPage).toEqual(anew);
-  },
-);
+byChance('a page with both sides shows what one shows whose server side is on the cloud', 40, async (chance) => {
+  const { live: onCloud } = await play(chance, 'cloud');
+  const { live, anew } = await play(new Chance(chance.seed), 'page');
+  expect(live).toEqual(onCloud);
+  expect(live).toEqual(anew);
+});

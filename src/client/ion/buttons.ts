@@ -1,6 +1,6 @@
 import type { IonButtons as Properties } from '../../shared/widgets/ion/buttons.ts';
 import { Container } from '../base/container/container.ts';
-import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { isWidget } from '../ui/is-widget.ts';
@@ -9,13 +9,8 @@ import { make } from '../ui/make.ts';
 
 const properties: PropertyTable<IonButtons, Properties> = {
   ...kept('itemSide'),
-  className(group, names, set) {
+  className(_, names, set) {
     set['className'] = joined('show-page', names);
-    // Buttons that come after what fills the bar go to its end.
-    const isBehind = group.parent.elements?.some(
-      (one) => isWidget(one, 'IonTitle') || isWidget(one, 'IonSearchbar'),
-    );
-    if (isBehind) group.domObj.setAttribute('end', '');
   },
   position({ domObj }, position, set) {
     if (!Number.isNaN(Number.parseInt(String(position), 10))) {
@@ -32,7 +27,10 @@ export class IonButtons extends Container {
 
   override build(definition: WidgetDefinition): void {
     definition['className'] ??= '';
-    this.create(make('ion-buttons'), definition);
+    const node = make('ion-buttons');
+    const fillsBar = (one: Parent): boolean => isWidget(one, 'IonTitle') || isWidget(one, 'IonSearchbar');
+    node.toggleAttribute('end', this.parent.elements?.some(fillsBar)); // buttons that come after it
+    this.create(node, definition);
   }
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);

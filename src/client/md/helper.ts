@@ -45,7 +45,7 @@ export const MDHelper = { updateElement, updateClass, getFooterType };
 Client['MDHelper'] = MDHelper;
 
 /** How the kit says what becomes of a widget while the page runs. */
-const isState = (name: string): boolean => /^(is|has)-|--active$/.test(name);
+const isState = (name: string): boolean => /^(is|has)-|--(active|ignore-events)$/.test(name);
 
 /**
  * Takes a widget's own properties and makes its classes anew when one of them came; then it is true, and the rest is the

@@ -27,9 +27,17 @@ afterEach(() => {
 /** Others load files, for which this page would wait. */
 const isOfScreen = ({ obj, id }: UiCommand): boolean => Boolean(obj) || id === 'ov' || id === 'openView';
 
-/** The two places of a server side: how it takes events, and what it has said since it was asked last. */
+interface ServerSide {
+  session: Session;
+  take(events: UiEvent[]): void;
+  /** What it has said since it was asked last. */
+  said(): Promise<UiCommand[]>;
+  /** Brings a guest into the session; the result gives all that it has been told of the screen since. */
+  join?(): Promise<() => UiCommand[]>;
+}
+
 const places = {
-  async cloud() {
+  async cloud(): Promise<ServerSide> {
     RemElem.useProxy = true;
     startProcess();
     const client = new FakeClient();
@@ -44,7 +52,6 @@ const places = {
         place = sent.length;
         return commands.filter(isOfScreen);
       },
-      /** Brings a guest into the session; the result gives all that it has been told of the screen since. */
       async join() {
         const joined = sent.length;
         const guest = new FakeClient(client.sid);
@@ -53,7 +60,7 @@ const places = {
       },
     };
   },
-  async page() {
+  async page(): Promise<ServerSide> {
     RemElem.useProxy = false;
     setHost({ mode: 'page', send() {}, exit() {}, install() {} });
     startServerApp();
@@ -89,7 +96,10 @@ const classes = [
 ];
 
 /** Lets much happen on a screen, and gives what its page shows then, and what a page shows that opens only now. */
-async function play(chance: Chance, place: keyof typeof places): Promise<{ live: string; anew: string; guest?: string }> {
+async function play(
+  chance: Chance,
+  place: keyof typeof places,
+): Promise<{ live: string; anew: string; guest?: string }> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   setSessionClass(Session);
   const server = await places[place]();
@@ -145,7 +155,7 @@ async function play(chance: Chance, place: keyof typeof places): Promise<{ live:
   const arrival = chance.below(25);
   let toldToGuest: (() => UiCommand[]) | undefined;
   for (let i = 0; i < 25; i++) {
-    if (i === arrival && 'join' in server) toldToGuest = await server.join();
+    if (i === arrival) toldToGuest = await server.join?.();
     await chance.step(steps);
     if (chance.below(2)) await follow();
   }
@@ -169,9 +179,13 @@ byChance('a screen that was changed step by step equals the same one drawn anew'
   expect(guest).toEqual(anew);
 });
 
-byChance('a page with both sides shows what one shows whose server side is on the cloud', 40, async (chance) => {
-  const { live: onCloud } = await play(chance, 'cloud');
-  const { live, anew } = await play(new Chance(chance.seed), 'page');
-  expect(live).toEqual(onCloud);
-  expect(live).toEqual(anew);
-});
+byChance(
+  'a page with both sides shows what one shows whose server side is on the cloud',
+  40,
+  async (chance) => {
+    const { live: onCloud } = await play(chance, 'cloud');
+    const { live, anew } = await play(new Chance(chance.seed), 'page');
+    expect(live).toEqual(onCloud);
+    expect(live).toEqual(anew);
+  },
+);

@@ -71,6 +71,8 @@ test('the buttons after the title stand at the end of a bar', () => {
   server.open(group('first'), { id: 'title', class: 'IonTitle' }, group('last', button({ icon: 'add' })));
   expect(['first', 'last'].map((id) => nodeOf(id).hasAttribute('end'))).toEqual([false, true]);
   expect(classes()).toBe('disable-hover bar-button bar-button-default bar-button-icon-only');
+  update('first', { className: 'mine' });
+  expect(nodeOf('first').hasAttribute('end')).toBe(false);
   update('first', { position: 'start' });
   expect(nodeOf('first').hasAttribute('start')).toBe(true);
 });

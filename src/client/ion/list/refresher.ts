@@ -31,7 +31,6 @@ export class Refresher {
     this.scrolled = scrolled;
     this.content = drawContent(texts);
     this.node = make('ion-refresher', '', this.content);
-    this.node.style.top = scrolled.style.marginTop;
     const page = scrolled.parentElement!;
     page.classList.add('has-refresher');
     page.append(this.node);
@@ -56,7 +55,7 @@ export class Refresher {
     }
     const { pull, follows, ends } = drag(this.pull, pointOf(event).y);
     if (pull.state !== 'inactive' && this.pull.state === 'inactive') {
-      this.node.style.top = this.scrolled.style.marginTop; // the bars may have changed
+      this.node.style.top = this.scrolled.style.marginTop; // below the bars
       this.node.classList.add('refresher-active');
     }
     this.pull = pull;

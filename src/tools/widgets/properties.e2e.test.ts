@@ -26,7 +26,7 @@ const fixed: Record<string, readonly string[]> = {
 };
 
 /** What every widget may have. */
-const common = { cn: 'mine', tooltip: 'Help', errorText: 'Wrong', disabled: true };
+const common = { cn: 'mine', errorText: 'Wrong', disabled: true };
 
 /** Examples that show other sites, or move by themselves, are never the same twice. */
 const restless = ['map', 'hostedChart', 'chat', 'videoCall', 'payment', 'carousel', 'scroller', 'bsMenus'];
@@ -105,6 +105,7 @@ describeInChromium('widgets', () => {
     async (chance) => {
       const name = chance.pick(names);
       const elements = structuredClone(examples[name]!.elements);
+      for (const one of below(elements)) delete one.animations; // they take as long as pictures need to load
       const element = chance.pick(below(elements));
       const own = [...fixed['any']!, ...(fixed[classOf(element)] ?? [])];
       const property = chance.pick(

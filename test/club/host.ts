@@ -29,7 +29,8 @@ export interface ClubHost {
   log: string;
   staff: Login;
   member: Login;
-  browser: Browser;
+  /** A browser of its own. */
+  newContext(options: BrowserContextOptions): Promise<BrowserContext>;
   /** Ends the host, and starts it again some time later at the same address. */
   restart(pause: number): Promise<void>;
   /** Halts the host, which keeps its connections and answers nobody, until the returned function lets it go on. */
@@ -48,11 +49,12 @@ const phone: BrowserContextOptions = {
   timezoneId: 'Europe/Rome',
 };
 
-/** Starts the built host for the test file, with the small club in an embedded database, and a browser. */
+/** Starts the built host for the test file, with the small club in an embedded database. */
 export function useClubHost(settings: Record<string, string> = {}): ClubHost {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'club-host-'));
   const club = { folder, log: '' } as ClubHost;
   let host: ChildProcess;
+  let browser: Promise<Browser> | undefined; // some files bring another one
 
   const start = async (port: string): Promise<string> => {
     const own = { PORT: port, DATA_DIR: folder, SETTINGS: '', DATABASE_URL: '' };
@@ -94,22 +96,25 @@ export function useClubHost(settings: Record<string, string> = {}): ClubHost {
       password: password!,
     }));
     [club.staff, club.member] = logins as [Login, Login];
-    const camera = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
-    club.browser = await launchChromium(camera);
   });
 
   afterEach(async (test) => {
     await tellPages(test);
-    for (const context of club.browser.contexts()) await context.close(); // pages behind others are slow
+    for (const context of (await browser)?.contexts() ?? []) await context.close(); // pages behind others are slow
   });
   afterAll(async () => {
-    await club.browser?.close();
+    await (await browser)?.close();
     await end();
     fs.rmSync(folder, { recursive: true, force: true });
   });
 
+  club.newContext = async (options) => {
+    const camera = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+    browser ??= launchChromium(camera);
+    return (await browser).newContext(options);
+  };
   club.visit = async (context = phone) => {
-    const where = 'newPage' in context ? context : await club.browser.newContext(context);
+    const where = 'newPage' in context ? context : await club.newContext(context);
     const page = await where.newPage();
     await page.goto(club.address);
     return page;

@@ -50,7 +50,7 @@ export async function useLauncher(): Promise<LauncherHost> {
     origin,
     served,
     async open(context?: BrowserContext) {
-      const phone = context ?? (await club.browser.newContext(phoneOptions));
+      const phone = context ?? (await club.newContext(phoneOptions));
       const page = await phone.newPage();
       await page.goto(origin);
       return page;

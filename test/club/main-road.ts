@@ -27,6 +27,8 @@ export async function takeMainRoad(page: EnginePage, { address, staff }: ClubHos
   await press(page, 'Bocchetta di Lerona');
   for (const text of ['Dettaglio evento', '1680', 'Partecipanti (3)']) await read(page, text);
 
+  await seesWholeTitle(page);
+
   const photos = await openTarget();
   await press(page, 'Modifica');
   await enter(page, 'Km', '5 km');
@@ -45,6 +47,17 @@ export async function takeMainRoad(page: EnginePage, { address, staff }: ClubHos
   await read(page, 'Partecipanti (4)');
   await press(page, 'Modifica');
   await read(page, 'Posti disponibili');
+}
+
+/** Titles are cut where their letters are wider than what the browser has measured at first. */
+async function seesWholeTitle(page: EnginePage): Promise<void> {
+  const missing = await page.evaluate(() => {
+    const title = [...document.querySelectorAll('.toolbar-title')].findLast((one) => one.checkVisibility())!;
+    const pen = document.createElement('canvas').getContext('2d')!;
+    pen.font = getComputedStyle(title).font;
+    return pen.measureText(title.textContent).width - title.clientWidth;
+  }, null);
+  expect(missing).toBeLessThan(1);
 }
 
 /** Presses a link; where the browser has not opened it by itself, also the one that the app then offers. */

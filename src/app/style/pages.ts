@@ -136,12 +136,13 @@ ion-tabbar .has-icon .tab-badge {
   right: max(0px, calc(50% - 22px)); /* the last tab may be narrow */
 }
 
-/* Where letters are so large that few fit into a line, those of the bars grow less. */
+/* Where letters are so large that few fit into a line, those of the bars grow less. A bar without a width has not been laid out
+   yet: WebKit would keep the title as narrow as the small letters need, and cut the large ones. */
 ion-header,
 ion-tabbar {
   container-type: inline-size;
 }
-@container (width < 31ch) {
+@container (0px < width < 31ch) {
   .toolbar-title {
     font-size: 1.6rem;
   }

@@ -49,12 +49,17 @@ describeInChromium('fields', () => {
     expect(await value()).toBe('12.5');
   });
 
-  test('a number that was mended is told when the user leaves the field', async () => {
+  test.each([
+    ['5-3', '53', 53],
+    ['1.700', '1700', 1700],
+    ['9,75', '9', 9],
+    ['300-', '300', 300],
+  ])('of "%s" %s is told when the user leaves the field', async (typed, text, number) => {
     await open({ type: 'number' });
-    await page.keyboard.type('5-3');
+    await page.keyboard.type(typed);
     expect(await values()).toEqual([]);
     await page.keyboard.press('Tab');
-    expect([await value(), await values()]).toEqual(['53', [53]]);
+    expect([await value(), await values()]).toEqual([text, [number]]);
   });
 
   test.each([

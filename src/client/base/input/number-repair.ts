@@ -19,11 +19,18 @@ function decimalsOf(step: string): number {
   return size ? Math.ceil(-Math.log10(size) - tolerance) : 0;
 }
 
+/** The points that part thousands: 1.700 is a whole number, while 1.70 as a price is not. */
+const thousands = { whole: /[.,](?=\d{3}(?!\d))/g, decimal: /[.,](?=\d{3}[.,])/g };
+
+/** What ends so may go on: in a whole number, three digits behind a point make thousands of the rest. */
+const unfinished = { whole: /-$|[.,]\d{0,2}$/, decimal: /[-.,]$/ };
+
 /** The text as it should read, or nothing while the user is still in the middle of a number. */
-export function repairNumber(text: string, { step, min, max }: Limits): string | undefined {
+export function repairNumber(text: string, { step, min, max }: Limits, isDone = false): string | undefined {
   const allowed = decimalsOf(step);
-  if (text.endsWith('-') || (isSeparator(text.at(-1) ?? '') && allowed > 0)) return undefined;
-  const { kept, decimals } = keepNumber(text, allowed);
+  const kind = allowed > 0 ? 'decimal' : 'whole';
+  if (!isDone && unfinished[kind].test(text)) return undefined;
+  const { kept, decimals } = keepNumber(text.replace(thousands[kind], ''), allowed);
   const repaired = decimals ? snap(kept, Number.parseFloat(step), allowed) : kept;
   const number = Number.parseFloat(repaired);
   if (number < Number.parseFloat(min)) return min;
@@ -39,7 +46,7 @@ function keepNumber(text: string, allowed: number): { kept: string; decimals: nu
   for (const [place, character] of text.split('').entries()) {
     if (isSeparator(character)) {
       if (!isFraction && allowed > 0) kept += '.';
-      isFraction = true;
+      isFraction ||= allowed > 0 || /\d/.test(kept); // "ca. 30" is 30
     } else if (character === '-' && place === 0) kept += character;
     else if (/\d/.test(character) && !(isFraction && decimals >= allowed)) {
       kept += character;

@@ -1,19 +1,22 @@
-import puppeteer from 'puppeteer-core';
-import { onTestFinished } from 'vitest';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { afterAll, onTestFinished } from 'vitest';
 import { describeWith } from './describe-with.ts';
-import type { EnginePage } from './engine-page.ts';
 import { findProgram } from './programs.ts';
 
 const program = 'firefox-esr';
 export const describeInFirefox = describeWith(program, program);
 
-/** Ends with the test. */
-export async function openFirefox(): Promise<EnginePage> {
-  const browser = await puppeteer.launch({
+let browser: Promise<Browser> | undefined;
+afterAll(async () => (await browser)?.close());
+
+/** A page that nobody has used before. It ends with the test. */
+export async function openFirefox(): Promise<Page> {
+  browser ??= puppeteer.launch({
     browser: 'firefox',
     executablePath: findProgram(program)!,
     defaultViewport: { width: 390, height: 844 },
   });
-  onTestFinished(() => browser.close());
-  return (await browser.newPage()) as EnginePage; // the page that is there already never has the focus
+  const context = await (await browser).createBrowserContext();
+  onTestFinished(() => context.close());
+  return context.newPage();
 }

@@ -1,9 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, vi, type Mock } from 'vitest';
-import { clientWords } from '../../src/app/client-words.ts';
 import { enter, press, read, type EnginePage } from '../setup/engine-page.ts';
 import type { ClubHost } from './host.ts';
 
@@ -41,7 +39,8 @@ export async function takeMainRoad(page: EnginePage, { address, staff }: ClubHos
   await read(page, '8 posti disponibili'); // 9 before
 
   await press(page, 'Bocchetta di Lerona');
-  await follow(page, 'Foto', photos);
+  await press(page, 'Foto');
+  await vi.waitFor(() => expect(photos.visit).toHaveBeenCalled()); // with this one press
 
   await page.reload();
   await read(page, 'Partecipanti (4)');
@@ -58,14 +57,6 @@ async function seesWholeTitle(page: EnginePage): Promise<void> {
     return pen.measureText(title.textContent).width - title.clientWidth;
   }, null);
   expect(missing).toBeLessThan(1);
-}
-
-/** Presses a link; where the browser has not opened it by itself, also the one that the app then offers. */
-async function follow(page: EnginePage, name: string, { visit }: Target): Promise<void> {
-  await press(page, name);
-  await pause(3000);
-  if (visit.mock.calls.length === 0) await press(page, clientWords.blocked);
-  await vi.waitFor(() => expect(visit).toHaveBeenCalled());
 }
 
 interface Target {

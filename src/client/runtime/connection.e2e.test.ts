@@ -191,7 +191,7 @@ describeInChromium('the connection to the host', () => {
 
   test('whoever was in the app when the host ended begins it anew, and does not leave it', async () => {
     const page = await openWithCookies();
-    await page.evaluate(() => void Client.mainFrame.history.push('a screen'));
+    await page.evaluate(() => Client.mainFrame.history.push('a screen'));
     await stopHost();
     await page.waitForSelector('.app-offline-screen.visible');
     await startHost();

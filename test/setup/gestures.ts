@@ -1,4 +1,5 @@
-import type { Frame, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
+import type { EnginePage } from './engine-page.ts';
 
 /** Gestures on a browser's page, and when it is ready for the next one. */
 
@@ -18,14 +19,14 @@ export async function swipe(page: Page, places: [x: number, y: number][], pause 
  * Waits until what the page has put off by up to `ms` has run, and nothing moves any more. The page's own timer counts, so
  * a slow machine only takes longer.
  */
-export const cameToRest = (page: Page | Frame, ms = 0): Promise<void> =>
+export const cameToRest = (page: Pick<EnginePage, 'evaluate'>, ms = 0): Promise<void> =>
   page.evaluate(async (delay) => {
     await new Promise((passed) => requestAnimationFrame(() => setTimeout(passed, delay)));
     await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
   }, ms);
 
 /** Waits until a popup that has just opened takes presses. */
-export const takesPresses = (page: Page | Frame): Promise<void> => cameToRest(page, 400);
+export const takesPresses = (page: Pick<EnginePage, 'evaluate'>): Promise<void> => cameToRest(page, 400);
 
 /** Moves one finger sideways along `y`; at the end a second one comes beside it, and both go together. */
 export const swipeWithSecondFinger = (page: Page, xs: number[], y: number): Promise<void> =>

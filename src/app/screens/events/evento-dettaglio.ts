@@ -12,14 +12,13 @@ import { companyText, contactOf, meetingLines, patterns, startLine } from '../..
 import { joinOf, sectionsOf, staffButtons } from '../../rules/event-view.ts';
 import { isStaff } from '../../rules/staff.ts';
 import { webAddress } from '../../rules/web-address.ts';
-import { isAmong } from '../../services/participation.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
 import { directionsTo } from '../../session/show.ts';
 import { loadDeposits, totalOf } from '../deposits/event-deposits.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { deleteOrTell, question, warning } from '../../popups/dialogs.ts';
-import { joinOrLeave, showJoin, takesPart } from '../shared/join.ts';
+import { comesToMeal, joinOrLeave, showJoin, takesPart } from '../shared/join.ts';
 import { withLoading } from '../../popups/loading.ts';
 import { newest } from '../shared/newest.ts';
 import { openPhoto } from '../shared/open-photo.ts';
@@ -46,8 +45,8 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
 
     const { member, placesLeft } = this;
     log('DEBUG', `${placesLeft} places left`, 'EventoDettaglio');
-    const comesToMeal = isAmong(member, ParTerzoTempo);
-    showJoin(this.btnPartecipa, joinOf(placesLeft, takesPart(member, event), comesToMeal, isPast));
+    const join = joinOf(placesLeft, takesPart(member, event), comesToMeal(member, event), isPast);
+    showJoin(this.btnPartecipa, join);
     this.IonCard.visible = true;
   }
   /** The event may have been edited. */

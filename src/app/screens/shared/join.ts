@@ -26,6 +26,10 @@ export function showJoin(button: JoinButton, join: Join): void {
 
 export const takesPart = (member: Utente, { Partecipanti }: Evento): boolean => isAmong(member, Partecipanti);
 
+/** Whether the member has a place at the meal that can still be changed or given back here. */
+export const comesToMeal = (member: Utente, { ParTerzoTempo, TerzoTempo }: Evento): boolean =>
+  TerzoTempo === true && isAmong(member, ParTerzoTempo);
+
 /**
  * A tap on the button. Joining goes on in a screen of its own, and so does what changes at the meal, also when the ride is closed or
  * full. Leaving asks first; `show` then brings the screen up to date, and is told whether the member has left.
@@ -39,7 +43,7 @@ export function* joinOrLeave(
   const { app, member } = screen;
   if (!takesPart(member, event)) {
     const partecipa = event.Aperto === true && !isFull;
-    if (partecipa || isAmong(member, event.ParTerzoTempo)) {
+    if (partecipa || comesToMeal(member, event)) {
       screen.push('EventoPartecipa', { doEv: event, partecipa });
     } else yield* notice(app, refusals.closedEvent, 'Ok');
     return;

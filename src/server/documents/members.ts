@@ -152,13 +152,21 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
   } finally {
     source.owner?.startEvents();
   }
-  for (const doc of before) if (!targets.includes(doc)) collection.remove(doc);
+  for (const doc of before) {
+    if (targets.includes(doc)) continue;
+    if (isNewer(collection, doc)) moveToEnd(collection, doc);
+    else collection.remove(doc);
+  }
   given.loaded = collection.loaded = source.loaded;
   collection.removeUnusedElements();
   collection.updateUI((shown) => {
     if (shown.useWindow) setRowCount(shown, shown.uiRows.length, true);
   });
 }
+
+/** It came while a save of the others was on its way, whose answer can't know it. */
+const isNewer = ({ owner }: AnyCollection, doc: Document): boolean =>
+  Boolean(owner?.intProps.newer?.size) && doc.inserted && !doc.intProps.newer?.size;
 
 function moveToEnd(collection: AnyCollection, row: Document): void {
   const takeOwnership = row === row.document;

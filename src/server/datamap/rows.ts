@@ -113,7 +113,10 @@ export function show(map: AnyMap, row: DataRow, position = -1): void {
   } else uiRows[place] = row;
   row.uiProps.place = place;
   if (!useWindow) enter(map, row, place);
-  else if (!map.loadingData) setRowCount(map, uiRows.length);
+  else {
+    if (!map.loadingData) setRowCount(map, uiRows.length);
+    if (row.hasElement()) row.updateElement(); // what has changed meanwhile was not written
+  }
   if (map.loadingData) return;
   map.addElementsData(row);
   map.setPosition();

@@ -127,6 +127,16 @@ byChance(
     map.onFooterComposition = (group, element) =>
       void Object.assign(element, { innerText: `= ${group.cardinality}` });
     const steps = stepsOf(map, below);
+    const everybody = [client];
+    /** What is typed into a field goes to the row that shows there. */
+    const type = async (field: string, shownThere: () => QueryRow | null | undefined): Promise<void> => {
+      await client.settle();
+      const [row, value] = [shownThere(), `t${below(1000)}`];
+      if (!row) return;
+      const obj = client.named(field)[0]!.id;
+      await client.send({ obj, id: 'chgProp', content: { name: 'value', value } });
+      expect(titleOf(row)).toBe(value);
+    };
     const inner = (): DataMap | undefined =>
       (chance.pick(map.rows.length ? map.rows : [undefined]) as QueryRow)?.['persone'];
     Object.assign(steps, {
@@ -138,6 +148,8 @@ byChance(
       'person changes': () => inner()?.row?.setValue('Titolo', newRow(below)['Titolo']),
       'person sort': () => Object.assign(inner() ?? {}, { orderBy: 'Titolo' }),
       'person next': () => Object.assign(inner() ?? {}, { position: below(3) }),
+      'type title': () => type('campo', () => map.row),
+      'type name': () => type('nome', () => (map.row?.['persone'] as DataMap | undefined)?.row),
     });
     for (let i = 0; i < 40; i++) {
       for (let n = below(4); n >= 0; n--) await chance.step(steps);
@@ -153,12 +165,11 @@ byChance(
         titleOf(map.row),
         titleOf(persone?.row),
       ]);
-      if (!below(4)) {
-        const guest = new Spectator(client.sid);
-        await guest.start();
-        await guest.settle();
-        expect(shown(guest)).toEqual(shown(client));
+      if (everybody.length < 3 && !below(8)) {
+        everybody.push(new Spectator(client.sid));
+        await everybody.at(-1)!.start();
       }
+      for (const guest of everybody) expect(shown(await guest.settle())).toEqual(shown(client));
     }
     await client.end();
   },

@@ -38,7 +38,7 @@ export class Chance {
 /** Plays so many rounds, each with another seed. */
 export function byChance(what: string, rounds: number, play: (chance: Chance) => unknown): void {
   const [first, count] = [Number(SEED ?? 1), Number(ROUNDS ?? rounds)];
-  const timeout = 30_000 + count * 5000; // a busy machine is no reason to fail
+  const timeout = 120_000 + count * 10_000; // a busy machine is no reason to fail
   test(what, { timeout }, async () => {
     for (let seed = first; seed < first + count; seed++) {
       const chance = new Chance(seed);

@@ -1,21 +1,19 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
 import type { Database } from '../../src/server/database/database.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import type { DocumentClass } from '../../src/server/documents/types.ts';
 import type { Sync } from '../../src/server/sync/sync.ts';
-import { numbers } from '../setup/chance.ts';
+import { byChance, type Chance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
 import { contents, create, loseConnections, outage, Rider, Team, wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
 
-/** `EPISODES=30 npx vitest run test/sync/chance.db.test.ts` looks for what happens more rarely. */
-const episodes = Number(process.env['EPISODES'] ?? 2);
 const rounds = 40;
 const hour = 3_600_000;
 
 const world = useWorld();
-type Below = ReturnType<typeof numbers>;
+type Below = Chance['below'];
 
 const read = async (sql: string): Promise<unknown[]> =>
   (await outcome((world.cloud.defaultInstance['DBSync'] as Database).runSQL(sql, true))).rows;
@@ -105,10 +103,10 @@ async function difference(phone: Phone): Promise<{ missing: unknown[]; more: unk
   };
 }
 
-test.each(Array.from({ length: episodes }, (_, i) => i + 1))(
-  'whatever happens on the way, in the end all databases are equal, and nothing is lost or done twice (%i)',
-  async (seed) => {
-    const below = numbers(seed);
+byChance(
+  'whatever happens on the way, in the end all databases are equal, and nothing is lost or done twice',
+  2,
+  async ({ seed, below }) => {
     const answers = new Answers();
     const heard = new Map<Phone, Set<unknown>>();
     for (let i = 0; i < 3; i++) {
@@ -151,5 +149,4 @@ test.each(Array.from({ length: episodes }, (_, i) => i + 1))(
     expect(await read('select Code from Noted group by Code having count(*) > 1')).toEqual([]);
     expect(answers.teams.size).toBeGreaterThan(0);
   },
-  120_000, // a busy machine is no reason to fail
 );

@@ -51,19 +51,27 @@ function drop({ document: doc }: Document): void {
   if (doc.deleted && doc.parent) doc.collection?.remove(doc);
 }
 
+/** The documents come back as the other side has them, and take over what it says. */
 function* saveElsewhere(
   doc: Document,
   options: SaveOptions & { childLevel: number },
 ): Generator<unknown, boolean, any> {
-  const stale = cachedCopies(doc, options.childLevel);
-  const typeAgain = changesFromNow(doc, options.childLevel);
-  const tree = treeOf(doc, options.childLevel);
-  const gone = tree.filter(({ deleted }) => deleted);
+  const { childLevel } = options;
+  const stale = cachedCopies(doc, childLevel);
+  const typeAgain = changesFromNow(doc, childLevel);
+  const sent = treeOf(doc, childLevel);
+  const gone = sent.filter(({ deleted }) => deleted);
+  // A list of which only new documents were sent has not become complete.
+  const partial = sent
+    .filter(({ inserted }) => !inserted)
+    .flatMap(heldCollections)
+    .filter(({ loaded }) => !loaded);
   try {
     const saved = yield* gatewayOf(doc).save(doc, options);
     stale();
+    for (const collection of partial) collection.loaded = false;
     if (saved) {
-      tree.forEach(settle);
+      treeOf(doc, childLevel).forEach(settle);
       gone.forEach(drop); // the answer says nothing of lists that have become empty
     }
     return saved;

@@ -213,7 +213,7 @@ function narrow(map: AnyMap, query: SelectQuery, options: LoadOptions, offset: n
   map.applyFilters(query);
   const order = options.clientSort ? map.getSortConditions() : [];
   if (order.length) {
-    for (let part = query.union; part; part = part.union) delete part.order;
+    for (let part = query.union; part; part = part.union) delete part.order; // there is one for all
     query.order = query.union ? placeTokens(map.sortBy, map.schema!.columns) : order;
     options.clientSort = false;
   }

@@ -88,10 +88,10 @@ export class DataRow {
     if (!data) return;
     if (own) this.intProps.values = data as Row;
     else if (isRow(data)) {
-      const [own, given] = [this, data].map((row) => row.getSchema()?.columns ?? {});
-      for (const name in own) {
-        const isAlike = own[name]!.datatype === given![name]?.datatype;
-        this.assignValue(name, data.getColumn(name), !isAlike || needsReading(own[name]));
+      const columns = this.getSchema()?.columns;
+      for (const name in columns) {
+        const converts = needsReading(data.getSchema()?.columns[name]) || needsReading(columns[name]);
+        this.assignValue(name, data.getColumn(name), converts);
       }
     } else for (const name of Object.keys(data)) this.assignValue(name, data[name]);
   }

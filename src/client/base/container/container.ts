@@ -133,7 +133,9 @@ export class Container extends Element {
   }
   override insertBefore(content: Insertion): Parent | undefined {
     this.moreRowsElement?.remove();
-    return super.insertBefore(content);
+    const child = super.insertBefore(content);
+    if (this.moreRows) pager.showMore(this);
+    return child;
   }
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     cells.giveUpTable(this); // it goes as a whole

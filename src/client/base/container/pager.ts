@@ -24,14 +24,19 @@ export function announceRows(container: Container, more: unknown): void {
   container.stopAnnouncing ??= later(container, announcedAfter, () => {
     container.stopAnnouncing = undefined;
     container.moreRows = true;
-    if (!container.moreRowsElement) {
-      container.moreRowsElement = document.createElement('div');
-      container.moreRowsElement.className = 'more-rows';
-    }
-    if (!container.moreRowsElement.isConnected)
-      (container.scroller ?? container.domObj).append(container.moreRowsElement);
+    showMore(container);
     fillScreen(container);
   });
+}
+
+/** Says behind the last row that more follow. */
+export function showMore(container: Container): void {
+  if (!container.moreRowsElement) {
+    container.moreRowsElement = document.createElement('div');
+    container.moreRowsElement.className = 'more-rows';
+  }
+  if (!container.moreRowsElement.isConnected)
+    (container.scroller ?? container.domObj).append(container.moreRowsElement);
 }
 
 /** A pixel more than fits lets a page spring back when it is pulled. */

@@ -160,6 +160,8 @@ describeInChromium('a carousel', () => {
     await show({ index: 1, overColumn: true });
     await update({ index });
     expect([await shown(), await told()]).toEqual([expected, []]);
+    await show({ index, overColumn: true });
+    expect([await shown(), await told()]).toEqual([expected, []]);
   });
 
   test('can be held still, and leaves nothing behind', async () => {

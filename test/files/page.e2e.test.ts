@@ -1,4 +1,4 @@
-import type { Browser, Frame } from 'playwright-core';
+import type { Browser, Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { describeInChromium, launchChromium, scriptOf } from '../setup/chromium.ts';
 import { startEchoServer } from './echo-server.ts';
@@ -13,7 +13,7 @@ describeInChromium('a page', () => {
   let browser: Browser;
   let server: Awaited<ReturnType<typeof startEchoServer>>;
   /** The app's page, alone and in a launcher's frame. */
-  const apps = {} as Record<'sandbox' | 'shell', Frame>;
+  const apps = {} as Record<'sandbox' | 'private' | 'shell', Frame>;
 
   beforeAll(async () => {
     server = await startEchoServer({
@@ -24,10 +24,15 @@ describeInChromium('a page', () => {
       '/apps/club/resources/texts.xml': '<root/>',
     });
     browser = await launchChromium();
-    const [own, launcher] = [await browser.newPage(), await (await browser.newContext()).newPage()];
+    const newPage = async (): Promise<Page> => (await browser.newContext()).newPage();
+    const [own, other, launcher] = [await newPage(), await newPage(), await newPage()];
     await own.goto(server.origin);
+    // Most browsers have only the newer file system.
+    await other.addInitScript(() => void Reflect.deleteProperty(window, 'webkitRequestFileSystem'));
+    await other.goto(server.origin);
     await launcher.goto(`${server.origin}/launcher`);
     apps.sandbox = own.mainFrame();
+    apps.private = other.mainFrame();
     apps.shell = launcher.frames()[1]!;
   });
   afterAll(async () => {
@@ -35,11 +40,14 @@ describeInChromium('a page', () => {
     await server.stop();
   });
 
-  test.each(['sandbox', 'shell'] as const)('does with files what a server does: %s', async (place) => {
-    const results = await apps[place].evaluate(() => globalThis.appFiles.cases());
-    const wanted = cases.map(({ gives, shell }) => (place === 'shell' && shell) || gives);
-    expect(byName(cases, results)).toEqual(byName(cases, wanted));
-  });
+  test.each(['sandbox', 'private', 'shell'] as const)(
+    'does with files what a server does: %s',
+    async (place) => {
+      const results = await apps[place].evaluate(() => globalThis.appFiles.cases());
+      const wanted = cases.map(({ gives, shell }) => (place === 'shell' && shell) || gives);
+      expect(byName(cases, results)).toEqual(byName(cases, wanted));
+    },
+  );
 
   test('sends requests', async () => {
     const results = await apps.sandbox.evaluate(() => globalThis.appFiles.requests());

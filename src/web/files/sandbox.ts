@@ -3,6 +3,7 @@ import { browserRequest } from '../http/request.ts';
 import { ask, type DirectoryEntry } from './entries.ts';
 import { entryStorage } from './entry-storage.ts';
 import { pageOperations } from './page-operations.ts';
+import { openPrivateRoot } from './private-system.ts';
 
 /** What browsers call their file system for pages; the page's types leave it out. */
 interface SandboxHost {
@@ -17,6 +18,8 @@ interface Quota {
   requestQuota(size: number, ok: (granted: number) => void, fail: (error: unknown) => void): void;
 }
 
+const folderOf = (type: StorageKind): string => (type === 'temp' ? 'temporary' : 'persistent');
+
 const wantedBytes = 50 * 1024 * 1024;
 
 /** A page's own files: those of the type "temp" in its temporary file system, all others in the lasting one. */
@@ -25,16 +28,15 @@ export function sandboxStorage(): FileOperations {
   return {
     ...storage,
     ...pageOperations(storage),
-    getFilePublicUrl: ({ type, path }) =>
-      `filesystem:${location.origin}/${type === 'temp' ? 'temporary' : 'persistent'}/${path}`,
+    getFilePublicUrl: ({ type, path }) => `filesystem:${location.origin}/${folderOf(type)}/${path}`,
     httpRequest: (url, method, options) => browserRequest(url, method, options, storage),
   };
 }
 
 export async function openRoot(type: StorageKind): Promise<DirectoryEntry> {
   const host = globalThis as SandboxHost;
-  if (!host.webkitRequestFileSystem) throw new Error('This browser keeps no files for pages');
   const isTemp = type === 'temp';
+  if (!host.webkitRequestFileSystem) return openPrivateRoot(folderOf(type));
   const quotas = navigator as unknown as Record<'webkitTemporaryStorage' | 'webkitPersistentStorage', Quota>;
   const quota = quotas[isTemp ? 'webkitTemporaryStorage' : 'webkitPersistentStorage'];
   // Without this the browser may clear the files when space runs short. It may say no: they are kept all the same.

@@ -4,6 +4,7 @@ import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../../runtime/element/element.ts';
 import type { AutomationOptions } from '../../runtime/element/properties.ts';
 import { Client, publish } from '../../runtime/namespace.ts';
+import { words } from '../../runtime/words.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { isGiven } from '../../ui/is-given.ts';
@@ -240,7 +241,7 @@ export class Input extends Element {
     field.removeAttribute('maxlength');
     field.value = this.typed ?? String(this.value ?? '');
     if (isEmail) field.type = 'email';
-    this.setError(validationMessage, true);
+    this.setError(validationMessage || words.tooLong, true); // Safari says nothing of what was an e-mail address
     return true;
   }
 

@@ -18,5 +18,15 @@ export async function openFirefox(): Promise<Page> {
   });
   const context = await (await browser).createBrowserContext();
   onTestFinished(() => context.close());
-  return context.newPage();
+  const page = await context.newPage();
+  const [goto, reload] = [page.goto.bind(page), page.reload.bind(page)];
+  page.goto = (...where) => goto(...where).catch(unlessItGoesOn);
+  page.reload = (...how) => reload(...how).catch(unlessItGoesOn);
+  return page;
+}
+
+/** The app's first page leads to the next one while it still loads, and the driver may take that for a failure. */
+function unlessItGoesOn(error: Error): null {
+  if (error.message.includes('NS_BINDING_ABORTED')) return null;
+  throw error;
 }

@@ -2,6 +2,7 @@ import type { Parent, Element } from '../../runtime/element/element.ts';
 import type { GestureEvent } from '../../runtime/element/events.ts';
 import { Client } from '../../runtime/namespace.ts';
 import { owned } from '../../runtime/element/owned.ts';
+import { keepInPlace } from '../../runtime/pointer.ts';
 import { changeOf, eventOf } from '../../ui/report.ts';
 import type { AltContainer } from './alt-container.ts';
 import { clip, keep, layOver, type Layer } from './layers.ts';
@@ -26,6 +27,7 @@ export function followSwipes(container: AltContainer): void {
   const axis: Axis = animation.from === 'top' || animation.from === 'bottom' ? 'y' : 'x';
   const isFlick = ['parallax', 'zoomout'].includes(changeType(animation));
   domObj.dataset['swipe'] = axis;
+  domObj.addEventListener('dragstart', keepInPlace);
 
   let drag: PageDrag | undefined;
   let isSwiping = false;

@@ -227,8 +227,13 @@ describeInChromium('pages', () => {
     expect(await state()).toEqual(['b 0']);
   });
 
-  test('a mouse drags pages without clicking what lies under it', async () => {
+  test('a mouse drags pages, also by a picture, without clicking what lies under it', async () => {
     await swipe();
+    await page.evaluate(() => {
+      const picture =
+        "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='300' height='80'/%3E";
+      nodeOf('a').insertAdjacentHTML('beforeend', `<img src="${picture}">`);
+    });
     await page.mouse.move(200, 50);
     await page.mouse.down();
     await page.mouse.move(160, 50, { steps: 4 });

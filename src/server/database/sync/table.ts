@@ -90,6 +90,14 @@ function* hasGone(db: Database, handler: string): Generator<unknown, boolean, an
   try {
     return !(yield* find(db, handler));
   } catch {
+    return yield* answers(db); // an empty one doesn't know either what it has numbered
+  }
+}
+function* answers(db: Database): Generator<unknown, boolean, any> {
+  try {
+    yield* runStatement(db, 'select 1', true, []);
+    return true;
+  } catch {
     return false;
   }
 }

@@ -41,6 +41,18 @@ export class Engine {
     present.database.close();
   }
 
+  /** Whether the database has lost what was in it, and takes nothing any more. */
+  hasLostFile(name: string): boolean {
+    const database = this.#open.get(name)?.database;
+    return database?.selectValue('pragma page_count') === 0;
+  }
+  /** Gives the open databases other files, which are empty. */
+  async renewFiles(renew: () => Promise<void>): Promise<void> {
+    for (const { database } of this.#open.values()) database.close();
+    await renew();
+    for (const [name, present] of this.#open) present.database = this.#create(name).exec(withoutForeignKeys);
+  }
+
   run(name: string, sql: string, parameters: readonly unknown[]): SqlResult {
     const present = this.#open.get(name);
     if (!present) throw new Error(`Database ${name} is not open`);

@@ -37,9 +37,15 @@ async function start(): Promise<Engine> {
     sqlite3ApiConfig: { disable: { vfs: { opfs: true, kvvfs: true } }, warn() {} },
   });
   const sqlite = await initSqlite();
-  const files = await sqlite.installOpfsSAHPoolVfs({ directory: `/${folder}`, initialCapacity: 8 });
+  const openFiles = () => sqlite.installOpfsSAHPoolVfs({ directory: `/${folder}`, initialCapacity: 8 });
+  let files = await openFiles();
+  renewFiles = async () => {
+    await files.removeVfs();
+    files = await openFiles();
+  };
   return new Engine(sqlite, (name) => new files.OpfsSAHPoolDb(`/${name}`));
 }
+let renewFiles: () => Promise<void>;
 
 let starting: Promise<Engine> | undefined;
 
@@ -55,6 +61,14 @@ function engineReady(): Promise<Engine> {
   return starting;
 }
 
+/** A browser forgets the files of a private window that nobody has used for ten minutes. Whoever asks next gets new ones. */
+async function replaceLostFile(name: string): Promise<void> {
+  const engine = await engineReady();
+  if (!engine.hasLostFile(name)) return;
+  starting = engine.renewFiles(renewFiles).then(() => engine);
+  await starting.catch(() => (starting = undefined));
+}
+
 async function handle(request: StoreRequest): Promise<StoreAnswer> {
   const { id, name, action } = request;
   try {
@@ -63,6 +77,7 @@ async function handle(request: StoreRequest): Promise<StoreAnswer> {
     engine[action](name);
     return { id };
   } catch (error) {
+    if (String(error).includes('SQLITE_IOERR')) await replaceLostFile(name);
     return { id, error: error instanceof Error ? error.message : String(error) };
   }
 }

@@ -18,7 +18,7 @@ export interface Letter {
   names: readonly string[];
   values: readonly unknown[];
   /** As what it counts. Those that staff have sent don't count. */
-  kind?: 'confirmation' | 'password';
+  kind?: 'welcome' | 'booking' | 'password';
 }
 
 export function* write({ template, names, values }: Letter): Generator<unknown, string, any> {

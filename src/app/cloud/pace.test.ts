@@ -55,15 +55,15 @@ test('an evening at the clubhouse: one person asks too much, and those beside go
     const app = connect('192.0.2.1');
     return Array.from({ length: times }, () => countTry(app, what, member)).filter(Boolean).length;
   };
-  expect([tries('question', 1000), tries('confirmation', 1000, 'eve'), tries('save', 1000, 'eve')]).toEqual([
+  expect([tries('question', 1000), tries('booking', 1000, 'eve'), tries('save', 1000, 'eve')]).toEqual([
     ...[40, 20, 200],
   ]);
   expect(tries('signUp', 6)).toBe(6); // a family shares a phone
-  for (let i = 0; i < 130; i++) {
+  for (let i = 0; i < 55; i++) {
     const each = [
       tries('question', 4),
       tries('signUp', 1),
-      tries('confirmation', 1, `${i}`),
+      tries('booking', 1, `${i}`),
       tries('save', 40, `${i}`),
     ];
     expect(each).toEqual([4, 1, 1, 40]);

@@ -39,20 +39,43 @@ afterAll(() => {
 const cloud = (): Session => librarySession(Postgres, place.url);
 describeSaves(cloud, () => phone.session);
 
-test.each([
-  ['phone', () => phone.session],
-  ['cloud', cloud],
-])(
-  'what comes to a document while it is being saved on the %s is there for the next save',
-  async (_, use) => {
-    const doc = new Autore(use(), { Nome: 'Levi' });
+/** Begins to save, does something else, and saves all. Gives the titles that are stored of two authors. */
+async function changeWhileSaving(
+  app: Session,
+  change: (one: Autore, other: Autore) => unknown,
+): Promise<unknown> {
+  const authors = ['Levi', 'Deledda'].map((Nome) => {
+    const doc = new Autore(app, { Nome });
     doc.inserted = true;
-    doc.Libri.insert({ Titolo: 'one' });
-    const saving = outcome(doc.save());
-    await new Promise((passed) => setTimeout(passed, 1));
-    doc.Libri.insert({ Titolo: 'two' });
-    expect([await saving, await outcome(doc.save())]).toEqual([true, true]);
-    const stored = (await outcome(Autore.loadByKey(cloud(), doc.ID, { childLevel: 1 })))!;
-    expect(stored.Libri.getLoopCollection().map(({ Titolo }) => Titolo)).toEqual(['one', 'two']);
-  },
-);
+    doc.Libri.insert({ Titolo: Nome });
+    return doc;
+  }) as [Autore, Autore];
+  const save = async (): Promise<void> => {
+    for (const doc of authors) expect([await outcome(doc.save()), doc.getDocErrors()]).toEqual([true, '']);
+  };
+  await save();
+  authors[0].Nome = 'Primo Levi';
+  const saving = outcome(authors[0].save());
+  await new Promise((passed) => setTimeout(passed, 1));
+  change(...authors);
+  expect(await saving).toBe(true);
+  await save();
+  const stored = await Promise.all(
+    authors.map(({ ID }) => outcome(Autore.loadByKey(cloud(), ID, { childLevel: 1 }))),
+  );
+  const titles = (doc: Autore | null): string[] =>
+    doc!.Libri.getLoopCollection()
+      .map(({ Titolo }) => Titolo)
+      .toSorted();
+  expect(authors.map(titles)).toEqual(stored.map(titles));
+  return stored.map(titles);
+}
+
+test.each<[what: string, change: (one: Autore, other: Autore) => unknown, expected: unknown]>([
+  ['added', (one) => one.Libri.insert({ Titolo: 'new' }), [['Levi', 'new'], ['Deledda']]],
+  ['deleted', (one) => (one.Libri.rows[0]!.deleted = true), [[], ['Deledda']]],
+  ['moved', (one, other) => other.Libri.add(one.Libri.rows[0]!), [[], ['Deledda', 'Levi']]],
+])('what is %s while a save is on its way stays so', async (_, change, expected) => {
+  expect(await changeWhileSaving(phone.session, change)).toEqual(expected);
+  expect(await changeWhileSaving(cloud(), change)).toEqual(expected);
+});

@@ -144,7 +144,9 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
   try {
     wanted.forEach((doc, i) => {
       const target = targets[i];
+      const isGone = target?.deleted && !doc.deleted && isBeingSaved(collection.owner);
       target?.copyFrom(doc, options);
+      if (isGone) target!.deleted = true; // since the save has begun
       if (target) moveToEnd(collection, target);
       else if (fickle) collection.add(doc, { takeOwnership: true });
       else collection.add(doc.clone(childLevel));
@@ -164,9 +166,11 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
   });
 }
 
-/** It came while a save of the others was on its way, whose answer can't know it. */
+/** Another side saves the document, and its answer can't know what has changed since. */
+const isBeingSaved = (doc: Document | undefined): boolean => Boolean(doc?.intProps.newer?.size);
+
 const isNewer = ({ owner }: AnyCollection, doc: Document): boolean =>
-  Boolean(owner?.intProps.newer?.size) && doc.inserted && !doc.intProps.newer?.size;
+  doc.inserted && isBeingSaved(owner) && !isBeingSaved(doc);
 
 function moveToEnd(collection: AnyCollection, row: Document): void {
   const takeOwnership = row === row.document;

@@ -11,6 +11,7 @@ import { cacheOf } from './cache.ts';
 import { gatewayOf, gateTo } from './calls.ts';
 import { allCollections, heldCollections, settle } from './changes.ts';
 import type { Collection } from './collection.ts';
+import { identityOf } from './copy.ts';
 import type { Document } from './document.ts';
 import { documentServices } from './gateway.ts';
 import { raise } from './hooks.ts';
@@ -51,6 +52,13 @@ function drop({ document: doc }: Document): void {
   if (doc.deleted && doc.parent) doc.collection?.remove(doc);
 }
 
+/** A document that has moved meanwhile came back to its former place, too. */
+function dropTwin(doc: Document, former: Collection<any> | undefined): void {
+  const id = identityOf(doc);
+  const twin = id && (former?.getLoopCollection() as Document[]).find((other) => identityOf(other) === id);
+  if (twin) former!.remove(twin);
+}
+
 /** The documents come back as the other side has them, and take over what it says. */
 function* saveElsewhere(
   doc: Document,
@@ -61,6 +69,7 @@ function* saveElsewhere(
   const typeAgain = changesFromNow(doc, childLevel);
   const sent = treeOf(doc, childLevel);
   const gone = sent.filter(({ deleted }) => deleted);
+  const places = sent.map((one) => [one, one.collection] as const);
   // A list of which only new documents were sent has not become complete.
   const partial = sent
     .filter(({ inserted }) => !inserted)
@@ -70,6 +79,7 @@ function* saveElsewhere(
     const saved = yield* gatewayOf(doc).save(doc, options);
     stale();
     for (const collection of partial) collection.loaded = false;
+    for (const [one, former] of places) if (one.collection !== former) dropTwin(one, former);
     if (saved) {
       treeOf(doc, childLevel).forEach(settle);
       gone.forEach(drop); // the answer says nothing of lists that have become empty

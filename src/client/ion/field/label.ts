@@ -26,13 +26,13 @@ export function addLabel(field: Labelled): HTMLElement {
   field.getRootObject().before(label);
   setLabelColor(field, field.color);
   if (field.labelPosition) setLabelPosition(field, field.labelPosition);
-  field.followLabels?.();
   return label;
 }
 
 export function setLabel(field: Labelled, text: string): void {
   const label = field.labelObj ?? addLabel(field);
   label.textContent = text;
+  field.followLabels?.();
   markRow(field, 'item-label-fixed');
 }
 
@@ -85,8 +85,8 @@ export const rowLabel = ({ parent }: Element): Element | undefined =>
  */
 export function nameControl(field: Labelled, control: HTMLElement, ...others: HTMLElement[]): void {
   onLabels(field, () => {
-    const own = field.labelObj;
-    const label = own?.textContent ? own : (rowLabel(field)?.domObj ?? own); // their texts may come later
+    // The row's text may come later. An empty label of its own would hide the placeholder from them.
+    const label = field.labelObj?.textContent ? field.labelObj : rowLabel(field)?.domObj;
     const ids = [label, ...others].map((node) => node?.id).filter(Boolean);
     if (control.hasAttribute('aria-label')) return;
     if (ids.length) control.setAttribute('aria-labelledby', ids.join(' '));

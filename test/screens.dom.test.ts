@@ -1,4 +1,4 @@
-import { afterEach, expect, vi } from 'vitest';
+import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { install } from '../src/client/ion/install.ts';
 import { Client } from '../src/client/runtime/namespace.ts';
 import { setHost } from '../src/server/core/host.ts';
@@ -19,9 +19,11 @@ import { FakeClient, sent, startProcess, turns } from './setup/session.ts';
 class Page extends screen([{ class: 'Container', name: 'root' }]) {}
 publish('Test.ChangedPage', Page);
 
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue()); // each server side says how it notices changes
 afterEach(() => {
   RemElem.useProxy = true;
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 /** Others load files, for which this page would wait. */

@@ -55,7 +55,8 @@ function drop({ document: doc }: Document): void {
 /** A document that has moved meanwhile came back to its former place, too. */
 function dropTwin(doc: Document, former: Collection<any> | undefined): void {
   const id = identityOf(doc);
-  const twin = id && (former?.getLoopCollection() as Document[]).find((other) => identityOf(other) === id);
+  const there = (former?.getLoopCollection() ?? []) as Document[];
+  const twin = id && there.find((other) => identityOf(other) === id);
   if (twin) former!.remove(twin);
 }
 

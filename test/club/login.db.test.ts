@@ -178,7 +178,7 @@ test('a stranger does not learn of more than a few e-mails whose they are', asyn
   const ask = (Email: string) => outcome(CVDB.Utente.loadByKey(stranger, { Email }));
   const known = await ask('olga@example.org');
   expect(known).not.toBeNull();
-  for (let i = 1; i < 20; i++) expect(await ask(`x${i}@example.org`)).toBeNull();
+  for (let i = 1; i < 40; i++) expect(await ask(`x${i}@example.org`)).toBeNull();
   expect(await ask('olga@example.org')).toBeNull();
   const refused = create(stranger, 'Utente', { ...person('Olga'), NickName: 'x' });
   expect([await outcome(refused.save()), refused.rowError]).toEqual([

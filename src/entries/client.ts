@@ -9,5 +9,6 @@ import { words } from '../client/runtime/words.ts';
 
 /** The client's runtime, for every page that shows an app. */
 emulator.start = (device) => new ShellEmulator(device);
-Object.assign(words, clientWords satisfies typeof words);
+// An app says all of it in its language, or leaves it in English.
+Object.assign(words, clientWords satisfies typeof words | Record<string, never>);
 Object.assign(globalThis, { Client });

@@ -13,18 +13,21 @@ interface Publishable {
   published?(name: string): void;
 }
 
+/** Turns a class's star methods into waiting methods. */
+export function prepareClass(value: Function): void {
+  prepare(
+    value.prototype as object,
+    (self: { app?: { id: string }; id?: string }) => self.app?.id ?? self.id,
+  );
+  prepare(value, (_, [app]) => (app as { id?: string } | undefined)?.id);
+}
+
 /**
- * Makes a class known under a name with dots between the levels, and turns its star methods into waiting methods. A name
- * that is taken keeps its class.
+ * Makes a class known under a name with dots between the levels, and prepares it. A name that is taken keeps its
+ * class.
  */
 export function publish(name: string, value: object): void {
-  if (typeof value === 'function') {
-    prepare(
-      value.prototype as object,
-      (self: { app?: { id: string }; id?: string }) => self.app?.id ?? self.id,
-    );
-    prepare(value, (_, [app]) => (app as { id?: string } | undefined)?.id);
-  }
+  if (typeof value === 'function') prepareClass(value);
   const levels = name.split('.');
   const last = levels.pop()!;
   let at = App;
@@ -32,7 +35,10 @@ export function publish(name: string, value: object): void {
     at = (at[level] ??= {}) as Record<string, unknown>;
     names.set(at, levels.slice(0, i + 1).join('.'));
   }
-  if (!Object.hasOwn(at, last)) at[last] = value;
+  const taken = Object.hasOwn(at, last) ? at[last] : undefined;
+  if (taken === undefined) at[last] = value;
+  else if (typeof value === 'function' && typeof taken !== 'function')
+    throw new Error(`No class can be called ${name}: there are others whose names begin with "${name}."`);
   names.set(value, name);
   (value as Publishable).published?.(name);
 }

@@ -9,7 +9,7 @@ import type { PopupAnswer, PropertyChange, UiEvent } from '../../../shared/wire/
 import { host, isOffline } from '../host.ts';
 import { markKind } from '../kind.ts';
 import { Locale } from '../locale/locale.ts';
-import { getClassByName, publish } from '../namespace.ts';
+import { prepareClass, getClassByName, publish } from '../namespace.ts';
 import { serverSessionCB } from '../process/server-sessions.ts';
 import { state } from '../process/state.ts';
 import { checkCommand, processRequest } from '../requests/events.ts';
@@ -481,6 +481,7 @@ publish('Session', Session);
 let sessionClass: new (id: string) => Session = Session;
 
 export function setSessionClass(appSession: new (id: string) => Session): void {
+  prepareClass(appSession);
   sessionClass = appSession;
 }
 

@@ -1,0 +1,2 @@
+/** What the client says by itself. It speaks English. */
+export const clientWords = {};

@@ -1,0 +1,2 @@
+/** What the app is called, in browser tabs. */
+export const settings = { name: 'Books' };

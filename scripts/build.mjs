@@ -9,7 +9,7 @@ import { lookSheet } from './build/look-sheet.mjs';
 import { licencesOf } from './build/licences.mjs';
 import { idOf, loader, pageScript } from './build/page-scripts.mjs';
 import { phoneFiles } from './build/phone.mjs';
-import { app, out } from './build/place.mjs';
+import { app, BuildFault, loadModule, out, readModule } from './build/place.mjs';
 import { sheetsBelow, styleSheet } from './build/style-sheet.mjs';
 import { sqliteWorker } from './build/sqlite-worker.mjs';
 
@@ -79,8 +79,8 @@ async function pages() {
 
 /** A page of the app, with the name that tabs and screen readers give it. */
 async function pageText(page) {
-  const [, name] = /\bname: '(.+)'/.exec(await readFile(`${app}/settings.ts`, 'utf8'));
-  return (await readFile(`src/pages/${page}.html`, 'utf8')).replace('?name', () => name);
+  const { settings } = await loadModule('settings');
+  return (await readFile(`src/pages/${page}.html`, 'utf8')).replace('?name', () => settings.name);
 }
 
 /** Of some packages a script holds only a part, which its module's name tells. */
@@ -188,13 +188,16 @@ async function tools(given) {
  */
 async function classFiles(given) {
   const appModule = (file) => idOf(path.resolve(app, `${file}.ts`));
-  const register = await readFile(`${app}/register.ts`, 'utf8');
+  const register = await readModule('register');
   const list = [];
   let packed = given;
   for (const [, file] of register.matchAll(/^import '\.\/(.+)\.ts';/gm)) {
-    const text = await readFile(`${app}/${file}.ts`, 'utf8');
+    const text = await readModule(file);
     const name = [...text.matchAll(/^publish\(\s*'([\w.]+)'/gm)].at(-1)?.[1];
-    if (!name) throw new Error(`${app}/${file}.ts stands in the register but publishes no class`);
+    if (!name)
+      throw new BuildFault(
+        `${app}/${file}.ts stands in register.ts but publishes no class. It has to end with a line such as publish('Name', Name);`,
+      );
     const place = name.replaceAll('.', '/');
     const script = await pageScript([appModule(file)], { given: packed, minify, names: false });
     packed = script.packed;
@@ -222,7 +225,7 @@ const libraries = () =>
 async function resources() {
   await mkdir(out('www', 'resources'), { recursive: true });
   if (!existsSync(`${app}/resources.ts`)) return;
-  const names = await readFile(`${app}/resources.ts`, 'utf8');
+  const names = await readModule('resources');
   const icons = await iconFont('src/assets/club-icons', 'icomoon');
   for (const [, name, file] of names.matchAll(/^ {2}'?([\w-]+)'?: '\.\.\/resources\/(.+)',$/gm)) {
     const source = `src/assets/resources/${name}${path.extname(file)}`;
@@ -266,8 +269,14 @@ async function clientPage() {
   await write(out('www', 'client.html'), html.replaceAll('?v', `?v=${version}`));
 }
 
-await mkdir(out('www'), { recursive: true }); // copying folders side by side, two would make it
-await Promise.all([programs(), pages(), databases(), libraries(), styles(), resources(), htmlPages()]);
-await clientPage();
-await phoneFiles(minify);
-console.log(`Built in ${Math.round(performance.now() - started)} ms`);
+try {
+  await mkdir(out('www'), { recursive: true }); // copying folders side by side, two would make it
+  await Promise.all([programs(), pages(), databases(), libraries(), styles(), resources(), htmlPages()]);
+  await clientPage();
+  await phoneFiles(minify);
+  console.log(`Built in ${Math.round(performance.now() - started)} ms`);
+} catch (error) {
+  if (!(error instanceof BuildFault)) throw error;
+  console.error(error.message);
+  process.exit(1);
+}

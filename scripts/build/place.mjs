@@ -1,11 +1,33 @@
-// Which app is built, and where to. `--app=test/example --out=dist/example` names another one than the club.
+// Which app is built, and where to. `--app=test/example` builds another one than that in src/app, into dist/example.
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import esbuild from 'esbuild';
 
-const option = (name) =>
-  process.argv.find((argument) => argument.startsWith(`--${name}=`))?.slice(name.length + 3);
+const main = 'src/app';
+const other = process.argv.find((argument) => argument.startsWith('--app='))?.slice('--app='.length);
 
 /** The folder of the app's own modules. */
-export const app = option('app') ?? 'src/app';
+export const app = other ?? main;
 
-const folder = option('out') ?? 'dist';
-export const out = (...parts) => path.join(folder, ...parts);
+/** A file that the build makes, by its place among them. */
+export const out = (...parts) => path.join('dist', app === main ? '' : path.basename(app), ...parts);
+
+/** The launcher with the app in it. The host project takes the one of the main app to phones. */
+export const launcher = app === main ? 'phone/www' : out('launcher');
+
+/** What the person who builds an app can mend: the text says how, without a stack. */
+export class BuildFault extends Error {}
+
+/** The text of one of the app's modules, by its name without the ending. */
+export async function readModule(name) {
+  const file = `${app}/${name}.ts`;
+  if (!existsSync(file)) throw new BuildFault(`${file} is missing. test/example shows the files of an app.`);
+  return readFile(file, 'utf8');
+}
+
+/** What a module of the app exports that imports nothing but types. */
+export async function loadModule(name) {
+  const { code } = await esbuild.transform(await readModule(name), { loader: 'ts' });
+  return import(`data:text/javascript,${encodeURIComponent(code)}`);
+}

@@ -1,5 +1,11 @@
+const name = 'Brezzalta ASD';
+
 /** Addresses and names of the club and of what its screens open. Whoever runs another club changes them here. */
 export const settings = {
+  /** What browser tabs and screen readers call the app. */
+  name,
+  /** The name under which launchers keep the app, and what they show of it. */
+  onPhones: { name: 'CorvalleApp', title: 'CorvalleApp', header: 'Tarsa srl' },
   /** The server with which phones synchronize, unless the parameter "syncServerUrl" names another, and its app there. */
   cloudUrl: '',
   cloudApp: 'club',
@@ -17,7 +23,7 @@ export const settings = {
   statuteUrl: 'https://www.example.org/statuto.pdf',
   /** Whoever processes the members' data. */
   association: {
-    name: 'Brezzalta ASD',
+    name,
     address: 'Via dei Larici 1, 24000 Brezzalta (BG)',
     taxCode: '00000000000',
     vatNumber: '00000000000',

@@ -67,7 +67,10 @@ export default defineConfig({
       },
       // Widgets alone in a browser leave nothing in the process that drives it: their files share it.
       browserTests('page', ['src/client/**/*.e2e.test.ts'], { isolate: false }),
-      browserTests('e2e', ['{src,test}/**/*.e2e.test.ts'], { exclude: ['src/client/**'] }),
+      browserTests('e2e', ['{src,test}/**/*.e2e.test.ts'], {
+        exclude: ['src/client/**'],
+        globalSetup: ['test/setup/example.ts'],
+      }),
     ],
   },
 });

@@ -43,7 +43,7 @@ const programs = () =>
     target: 'node20',
     sourcemap: true,
     logLevel: 'warning',
-    plugins: [{ name: 'app', setup: ({ onResolve }) => onResolve({ filter: /^\.\.\/app\// }, ofApp) }],
+    plugins: [{ name: 'app', setup: (build) => build.onResolve({ filter: /^\.\.\/app\// }, ofApp) }],
   });
 
 /** The entries join the framework with the app that is built. */

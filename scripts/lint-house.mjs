@@ -34,16 +34,28 @@ const runtime = path.join(source, 'client', 'runtime', path.sep);
 const layerOf = (file) => path.relative(source, file).split(path.sep)[0];
 const isTest = (file) => file.endsWith('.test.ts');
 
+/** Calls `check` for whatever a file imports of this repository, with its place. */
+const eachImport = (file, check) => {
+  const visit = (node) => {
+    const target = node.source?.value;
+    if (typeof target === 'string' && target.startsWith('.'))
+      check(node, path.resolve(path.dirname(file), target));
+  };
+  return {
+    ImportDeclaration: visit,
+    ExportNamedDeclaration: visit,
+    ExportAllDeclaration: visit,
+    ImportExpression: visit,
+  };
+};
+
 const layersRule = {
   create(context) {
     const file = context.filename;
     const from = layerOf(file);
     if (!layers.includes(from) || isTest(file)) return {};
     const allowed = new Set([from, ...(sees[from] ?? layers.slice(0, layers.indexOf(from)))]);
-    const check = (node) => {
-      const target = node.source?.value;
-      if (typeof target !== 'string' || !target.startsWith('.')) return;
-      const place = path.resolve(path.dirname(file), target);
+    return eachImport(file, (node, place) => {
       const to = layerOf(place);
       if (to === 'client' && file.startsWith(runtime) && !place.startsWith(runtime)) {
         context.report({ node, message: "The client's runtime may not import what is built on it." });
@@ -51,13 +63,23 @@ const layersRule = {
       if (!allowed.has(to)) {
         context.report({ node, message: `${from}/ may import only ${[...allowed].join(', ')}: not ${to}/.` });
       }
-    };
-    return {
-      ImportDeclaration: check,
-      ExportNamedDeclaration: check,
-      ExportAllDeclaration: check,
-      ImportExpression: check,
-    };
+    });
+  },
+};
+
+/** What goes when another app takes the club's place. */
+const ofClub = ['src/app', 'test/club', 'bench'].map((folder) => path.resolve(folder) + path.sep);
+const isOfClub = (file) => ofClub.some((folder) => file.startsWith(folder));
+
+/** The framework's tests have an app of their own, so that they run beside any other. */
+const testsWithoutClubRule = {
+  create(context) {
+    const file = context.filename;
+    if (isOfClub(file) || !(isTest(file) || file.startsWith(path.resolve('test') + path.sep))) return {};
+    return eachImport(file, (node, place) => {
+      if (isOfClub(place))
+        context.report({ node, message: "Only the club's tests may use it: others have test/example." });
+    });
   },
 };
 
@@ -103,6 +125,7 @@ export default {
   meta: { name: 'house' },
   rules: {
     layers: layersRule,
+    'tests-without-club': testsWithoutClubRule,
     'single-names': singleNamesRule,
     'no-field-initialisers': noFieldInitialisersRule,
   },

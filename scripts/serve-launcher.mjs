@@ -4,7 +4,9 @@ import { readdir, readFile } from 'node:fs/promises';
 import http from 'node:http';
 import path from 'node:path';
 
-const folders = ['phone/www', 'phone/platforms/browser/platform_www'];
+/** Where the build has put the launcher, and what browsers need beside it. */
+const main = { launcher: 'phone/www', browser: 'dist/phone' };
+const foldersOf = ({ launcher }) => [launcher, 'phone/platforms/browser/platform_www'];
 
 /** Apps speak to a launcher only on a phone, so pages take themselves for one. */
 const agent =
@@ -24,11 +26,11 @@ const types = {
 };
 
 /** The file that an address names, from the first folder that has it. */
-async function find(address) {
-  if (address === '/browser.js') return readFile('dist/phone/browser.js');
-  if (address === '/worker.js') return worker();
+async function find(address, built) {
+  if (address === '/browser.js') return readFile(`${built.browser}/browser.js`);
+  if (address === '/worker.js') return worker(built);
   const name = path.normalize(address === '/' ? 'index.html' : address).replace(/^[/\\]+/, '');
-  for (const folder of folders) {
+  for (const folder of foldersOf(built)) {
     const content = await readFile(path.join(folder, name)).catch(() => undefined);
     if (!content) continue;
     if (!name.endsWith('.html')) return content;
@@ -41,10 +43,10 @@ async function find(address) {
 }
 
 /** The service worker keeps all files of the launcher. It is another one when they change, but not when only the app does. */
-async function worker() {
+async function worker(built) {
   const files = ['/', '/browser.js'];
-  const hash = createHash('sha256').update(await readFile('dist/phone/browser.js'));
-  for (const folder of folders) {
+  const hash = createHash('sha256').update(await readFile(`${built.browser}/browser.js`));
+  for (const folder of foldersOf(built)) {
     for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
       if (!entry.isFile() || entry.name === 'ServiceWorker.js') continue;
       const file = path.join(entry.parentPath, entry.name);
@@ -54,16 +56,16 @@ async function worker() {
     }
   }
   const shipped = { version: hash.digest('hex').slice(0, 12), files, pageStart };
-  return `self.shipped = ${JSON.stringify(shipped)};\n${await readFile('dist/phone/worker.js', 'utf8')}`;
+  return `self.shipped = ${JSON.stringify(shipped)};\n${await readFile(`${built.browser}/worker.js`, 'utf8')}`;
 }
 
 /** Serves the launcher and tells its origin. Tests give some files another content. */
-export async function serveLauncher(port = 0, changed = async (_address) => undefined) {
+export async function serveLauncher(port = 0, changed = async (_address) => undefined, built = main) {
   const answer = async ({ url }, response) => {
     const { pathname } = new URL(url, 'http://launcher');
     const address = decodeURIComponent(pathname);
     const content = await changed(address)
-      .then((found) => found ?? find(address))
+      .then((found) => found ?? find(address, built))
       .catch(() => undefined); // there is no such file
     const type = types[path.extname(pathname).slice(1)] ?? (pathname === '/' ? types.html : 'text/plain');
     response.writeHead(content === undefined ? 404 : 200, {

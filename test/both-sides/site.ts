@@ -5,7 +5,7 @@ import { pageScript } from '../../scripts/build/page-scripts.mjs';
 
 const types: Record<string, string> = { html: 'text/html', css: 'text/css', wasm: 'application/wasm' };
 
-/** The built pages, with a test's own app in place of the club's: its module in this folder, and the name of its screen. */
+/** The built pages, with a test's own app in place of the example's: its module in this folder, and the name of its screen. */
 export async function startSite(app: string, screen: string): Promise<{ site: Server; origin: string }> {
   const { text } = await pageScript([`../test/both-sides/${app}`], { minify: true, names: false });
   const replaced: Record<string, string> = {
@@ -21,7 +21,7 @@ export async function startSite(app: string, screen: string): Promise<{ site: Se
       void response.writeHead(status, { 'Content-Type': type }).end(content);
     if (pathname in replaced) send(200, replaced[pathname]!);
     else
-      readFile(`dist${pathname}`).then(
+      readFile(`dist/example${pathname}`).then(
         (file) => send(200, file),
         () => send(404, ''),
       );

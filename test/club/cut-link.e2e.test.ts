@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { enter, logIn, press, select, shown, useClubHost } from './host.ts';
+import { logIn, useClubHost } from './host.ts';
+import { enter, press, select, shown } from '../setup/fingers.ts';
 
 describeInChromium('the club in a page with both sides, whose link is cut', () => {
   const club = useClubHost();

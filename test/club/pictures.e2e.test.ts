@@ -1,7 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
-import { enter, logIn, press, select, shown, useClubHost, type Login } from './host.ts';
+import { logIn, useClubHost, type Login } from './host.ts';
+import { enter, press, select, shown } from '../setup/fingers.ts';
 
 describeInChromium('pictures from a desktop browser', () => {
   const club = useClubHost();

@@ -5,7 +5,8 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { swipe } from '../setup/gestures.ts';
-import { acceptNotice, enter, logIn, press, settled, shown, useClubHost } from './host.ts';
+import { acceptNotice, logIn, useClubHost } from './host.ts';
+import { enter, press, settled, shown } from '../setup/fingers.ts';
 
 /** Milliseconds after which a second tap on a button counts. */
 const sameButtonAgain = 2000;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Database } from '../../src/server/database/database.ts';
 import type { ForeignKeyJson, TableJson } from '../../src/server/database/model/schema.ts';
 import { outcome } from '../setup/waiting.ts';
-import { pending, write } from './club.ts';
+import { pending, write } from './rows.ts';
 import { changes, field, index, table } from './schemas.ts';
 
 const r = field('r', { datatype: 'i' });

@@ -47,7 +47,7 @@ describeInChromium("a phone's page", () => {
     await tab.evaluate(() => globalThis.page.add('kept', 'commitTransaction'));
     await tab.evaluate(() => globalThis.page.add('dropped', 'rollbackTransaction'));
     await tab.reload();
-    expect(await tab.evaluate(() => globalThis.page.start())).toEqual([{ Codice: 'kept', Nome: 'kept' }]);
+    expect(await tab.evaluate(() => globalThis.page.start())).toEqual([{ Title: 'kept' }]);
   });
 
   test('says so when another window has the database open', async () => {

@@ -1,30 +1,27 @@
-import '../../src/server/database/drivers/sqlite/sqlite.ts';
-import { clubDatabase } from '../../src/app/schema/db-corvalle.ts';
 import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
 import { webStore } from '../../src/server/database/drivers/sqlite/web-store.ts';
+import { databaseOf } from '../../src/server/database/schema/database-of.ts';
 import { outcome } from '../setup/waiting.ts';
+import { shelf } from '../example/schema.ts';
 import { databaseSession } from './session.ts';
 
-/** A phone's page with the club's database in its web view. */
+/** A phone's page with an app's database in its web view. */
 SQLite.openInPage = webStore(() => new Worker('/sqlite-worker.js', { type: 'module' }));
-const Club = clubDatabase(SQLite);
+const Shelf = databaseOf(shelf, SQLite);
 
 export const page = {
-  /** Starts as the app does, and gives the members that are there. */
+  /** Starts as the app does, and gives the books that are there. */
   async start(): Promise<unknown[]> {
-    const db = new Club(databaseSession());
+    const db = new Shelf(databaseSession());
     await outcome(db.updateSchema());
-    return (await outcome(db.executeSQL('select Codice, Nome from Utenti', true))).rows;
+    return (await outcome(db.executeSQL('select Title from Books', true))).rows;
   },
-  /** Adds a member inside a transaction. */
-  async add(code: string, end: 'commitTransaction' | 'rollbackTransaction'): Promise<void> {
-    const db = new Club(databaseSession());
-    const select = ['Codice', 'Nome', 'Cognome', 'NickName', 'Email', 'Password'].map((field) => ({
-      field,
-      locVar: code,
-    }));
+  /** Adds a book inside a transaction. */
+  async add(title: string, end: 'commitTransaction' | 'rollbackTransaction'): Promise<void> {
+    const db = new Shelf(databaseSession());
+    const select = ['Id', 'Title'].map((field) => ({ field, locVar: title }));
     await outcome(db.beginTransaction());
-    await outcome(db.execute({ qry: { type: 'i', table: 'Utenti', select } }));
+    await outcome(db.execute({ qry: { type: 'i', table: 'Books', select } }));
     await outcome(db[end]());
   },
 };

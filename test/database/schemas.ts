@@ -8,7 +8,7 @@ import type {
   TableJson,
 } from '../../src/server/database/model/schema.ts';
 import { outcome } from '../setup/waiting.ts';
-import { pending, write } from './club.ts';
+import { pending, write } from './rows.ts';
 
 /** One table of schema changes for all databases: the statements that each gets, run on each with rows in the tables. */
 
@@ -388,5 +388,19 @@ export function describeSchemaChanges(open: (schema: SchemaJson) => Database): v
     }
     await outcome(open(schemaOf([])).updateSchema());
     expect(await outcome(db.listTables())).toEqual(['z_schema']);
+  });
+
+  test('an update that fails is not half done, and the next one goes on with the rows', async () => {
+    await outcome(open(schemaOf([a])).updateSchema());
+    const db = open(schemaOf([table('A', [field('x')]), table('B', [])]));
+    await write(db, 'insert into A (ID) values (7)');
+    await write(db, 'create table B (ID integer)'); // it is in the way of the new one
+    await expect(outcome(db.updateSchema())).rejects.toThrow(/\bb\b/i);
+    expect(db.isInTransaction()).toBe(false);
+    if (!db.dialect.keepsSchemaChanges) expect(await pending(open(schemaOf([a])))).toEqual([]);
+    await write(db, 'drop table B');
+    await outcome(db.updateSchema());
+    expect((await outcome(db.executeSQL('select ID, x from A', true))).rows).toHaveLength(1);
+    await outcome(open(schemaOf([])).updateSchema());
   });
 }

@@ -7,7 +7,11 @@ import type { Waiting } from '../../src/shared/coroutine.ts';
 
 /** An app whose users may write what they think of it, and with reason. */
 
+const picture =
+  'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="60" height="60"><rect width="60" height="60"/></svg>';
+
 const tree = [
+  { class: 'Image', name: 'logo', src: picture, alt: 'Logo' },
   { class: 'Button', name: 'write', innerText: 'Write to us', _on: { onClick: 'ask' } },
   { class: 'Button', name: 'faulty', innerText: 'Break', _on: { onClick: 'fall' } },
   { class: 'Button', name: 'slow', innerText: 'Break later', _on: { onClick: 'fallLater' } },

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { clientWords } from '../../src/app/client-words.ts';
+import { words } from '../../src/client/runtime/words.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 import { useTriedApp } from './host.ts';
 
-const { close, feedback } = clientWords;
+const { close, feedback } = words;
 
 /** The extension that takes pictures of the browser. */
 const extension = `{

@@ -66,7 +66,7 @@ export function useTriedApp(settings: Record<string, string> = {}): TriedApp {
     data = await mkdtemp(path.join(os.tmpdir(), 'tried-'));
     host = await startHost(readSettings({ PORT: '0', DATA_DIR: data, ...settings }, folder), {
       script: await buildAppProcess(folder, 'test/design/app.ts'),
-      www: path.resolve('dist/www'),
+      www: path.resolve('dist/example/www'),
     });
     app.address = host.address;
     browser = await launchChromium();

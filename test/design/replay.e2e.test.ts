@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { clientWords } from '../../src/app/client-words.ts';
+import { words } from '../../src/client/runtime/words.ts';
 import { describeInChromium } from '../setup/chromium.ts';
 import { hasStarted, openRecorder, replay, save, useTriedApp } from './host.ts';
 
@@ -61,7 +61,7 @@ describeInChromium('the tools around an app with faults', () => {
       body: JSON.stringify(ofPhone),
     });
     expect(await answer.json()).toEqual({ op: 'addticket', res: { fid: expect.any(String) } });
-    const { author, submit, sent } = clientWords.feedback;
+    const { author, submit, sent } = words.feedback;
     await page.getByText('Write to us').click();
     await page.getByPlaceholder(author).fill('Anna');
     await page.getByRole('button', { name: submit }).click();

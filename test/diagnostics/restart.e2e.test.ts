@@ -12,7 +12,7 @@ afterAll(() => rmSync(root, { recursive: true }));
 
 /** The built app process, and what it tells its host. */
 function start(): { child: ChildProcess; send: (message: ToApp) => void; heard: FromApp[] } {
-  const child = fork('dist/app-process.mjs', { stdio: 'ignore' });
+  const child = fork('dist/example/app-process.mjs', { stdio: 'ignore' });
   const heard: FromApp[] = [];
   child.on('message', (message: FromApp) => heard.push(message));
   const send = (message: ToApp): void => void child.send(message);

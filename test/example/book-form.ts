@@ -38,6 +38,14 @@ const tree = [
             ],
           },
           { class: 'IonButton', name: 'save', label: 'Save', block: true, _on: { onClick: 'saveBook' } },
+          {
+            class: 'IonButton',
+            name: 'remove',
+            label: 'Delete',
+            color: 'danger',
+            block: true,
+            _on: { onClick: 'deleteBook' },
+          },
         ],
       },
     ],
@@ -55,8 +63,12 @@ export class BookForm extends screen(tree) implements HandlersOf<typeof tree> {
   declare readonly app: ShelfSession;
   static override requirements = ionRequirements;
 
+  declare book: Book;
+
   override onLoad(options?: { book?: Book }): void {
-    this.shown.document = options?.book ?? this.newBook();
+    this.book = options?.book ?? this.newBook();
+    this.shown.document = this.book;
+    this.remove.visible = !this.book.inserted;
   }
   private newBook(): Book {
     const book = new Book(this.app);
@@ -64,7 +76,12 @@ export class BookForm extends screen(tree) implements HandlersOf<typeof tree> {
     return book;
   }
   *saveBook(): Waiting<void> {
-    if (yield* this.shown.document!.document.save()) this.app.main.pop();
+    if (yield* this.book.save()) this.app.main.pop();
+  }
+  *deleteBook(): Waiting<void> {
+    if (!(yield* this.app.confirm('Delete this book?'))) return;
+    this.book.deleted = true;
+    yield* this.saveBook();
   }
 }
 publish('BookForm', BookForm);

@@ -21,4 +21,5 @@ export const Books = table(1, 'Books', {
   IsRead: flag(5),
 });
 
-publish('DBShelf', databaseOf(schemaOf('DBShelf', [Books])));
+export const shelf = schemaOf('DBShelf', [Books]);
+publish('DBShelf', databaseOf(shelf));

@@ -16,7 +16,7 @@ describeInChromium('browsers and a running host', () => {
   const start = async (port = '0'): Promise<void> => {
     host = await startHost(readSettings({ PORT: port, DATA_DIR: path.join(folder, 'data') }, folder), {
       script: path.join(folder, 'app.mjs'),
-      www: path.resolve('dist/www'),
+      www: path.resolve('dist/example/www'),
       patience: { sweep: 50 },
       database: {
         username: 'test',

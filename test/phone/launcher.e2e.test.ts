@@ -1,34 +1,45 @@
 import { expect, test } from 'vitest';
-import { press, shown } from '../club/host.ts';
-import { appIn, describeOnPhone, logIn, useLauncher } from './launcher.ts';
+import { enter, press, shown } from '../setup/fingers.ts';
+import { describeOnPhone, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
-describeOnPhone('the club on a phone', () => {
-  test('starts inside the launcher, and goes on without a network and with it again', async () => {
+describeOnPhone('an app in the launcher', () => {
+  test('starts also without a network, and saves in the cloud', async () => {
     const page = await phone.open();
     const faults: string[] = [];
     page.on('pageerror', ({ message }) => void faults.push(message));
-    const app = await appIn(page);
-    const logo = app.locator('img:visible').first();
-    await expect
-      .poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth))
-      .toBeGreaterThan(0);
-
-    await press(shown(app, 'Registrati'));
-    await shown(app, 'Login').waitFor({ state: 'detached' });
+    const app = await phone.appIn(page);
+    await press(app.getByLabel('New book'));
+    await shown(app, 'Save').waitFor();
     await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
+    await shown(app, 'Save').waitFor({ state: 'detached' });
 
-    await logIn(app, phone.member);
-    await shown(app, 'Bacheca').waitFor();
+    await press(app.getByLabel('New book'));
+    await enter(app.getByLabel('Title'), 'Emma');
+    await press(shown(app, 'Save'));
+    await shown(app, 'Emma').waitFor();
+    expect(faults).toEqual([]);
 
     await page.context().setOffline(true);
     await page.reload();
-    const offline = await appIn(page);
-    await shown(offline, 'In connessione con CVR...').waitFor();
-
+    await shown(await phone.appIn(page), 'Books').waitFor();
     await page.context().setOffline(false);
-    await shown(offline, 'Bacheca').waitFor();
+    await page.reload();
+    await shown(await phone.appIn(page), 'Emma').waitFor();
+  });
+
+  test("starts in the launcher's own page, and again when it is stopped", async () => {
+    phone.served.set('more settings', 'Shell.config.UIWebView = Shell.config.rootApp.inplace = true;');
+    const page = await phone.open();
+    const faults: string[] = [];
+    page.on('pageerror', ({ message }) => void faults.push(message));
+    await page.locator('#app-ui.effect-fadeIn').waitFor();
+    await press(page.getByLabel('New book'));
+    await shown(page, 'Save').waitFor();
+    await page.evaluate(`AppMan.stopApp('Books')`);
+    await page.waitForEvent('load');
+    await shown(page, 'Books').waitFor();
     expect(faults).toEqual([]);
   });
 });

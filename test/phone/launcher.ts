@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { strToU8, unzipSync, zipSync } from 'fflate';
 import type { BrowserContext, Frame, Page } from 'playwright-core';
-import { afterAll, describe } from 'vitest';
+import { afterAll, describe, expect } from 'vitest';
 import { serveLauncher } from '../../scripts/serve-launcher.mjs';
-import { enter, press, shown, useClubHost, type ClubHost, type Login } from '../club/host.ts';
 import { describeInChromium } from '../setup/chromium.ts';
+import { useHost, type RunningHost } from '../setup/host.ts';
 
 const hasHost = existsSync('phone/platforms/browser');
 if (!hasHost)
@@ -13,47 +14,85 @@ if (!hasHost)
 /** For tests in the real hybrid host. Without it they are skipped, but never where a green run has to mean something. */
 export const describeOnPhone = hasHost || process.env['CI'] === 'true' ? describeInChromium : describe.skip;
 
-export const appName = 'CorvalleApp';
+/** An app that the build has put into a launcher. */
+interface Shipped {
+  /** The name under which the launcher keeps it. */
+  name: string;
+  /** Where it was built. */
+  built: string;
+  launcher: string;
+}
+const example: Shipped = { name: 'Books', built: 'dist/example', launcher: 'dist/example/launcher' };
 
-export interface LauncherHost extends ClubHost {
+export interface Launcher {
   origin: string;
   /** What the launcher's distribution server has, by address, and as "more settings" a script behind the launcher's own. */
   readonly served: Map<string, string | Uint8Array>;
   /** Opens the launcher on a phone of its own, or on one that has been there before. */
   open(context?: BrowserContext): Promise<Page>;
+  /** The app's frame, when its first screen stands. */
+  appIn(page: Page): Promise<Frame>;
+  /** Distributes another build; its start page bears the build's name. */
+  publish: (name: string, spoil?: (bytes: Uint8Array) => Uint8Array) => Promise<void>;
+  isRunning: (page: Page, name: string | undefined) => Promise<void>;
+  /** Somebody closes the launcher and opens it again. */
+  openAgain: (page: Page) => Promise<Page>;
 }
 
-/** Starts the club and a launcher that belongs to it, on the real hybrid host in a browser. */
-export async function useLauncher(): Promise<LauncherHost> {
-  const served: LauncherHost['served'] = new Map();
-  const built = 'phone/www';
+/** Starts an app's host and a launcher that belongs to it, on the real hybrid host in a browser. */
+export async function useLauncher<H extends RunningHost = RunningHost>(
+  { name: appName, built, launcher } = example,
+  start = useHost as (built: string, settings: Record<string, string>) => H,
+): Promise<H & Launcher> {
+  const served: Launcher['served'] = new Map();
   const changed = async (address: string): Promise<string | Uint8Array | undefined> => {
-    const clubOrigin = new URL(club.address).origin;
-    if (address === '/params.json') return JSON.stringify({ syncServerUrl: clubOrigin });
+    const home = new URL(host.address).origin;
+    if (address === '/params.json') return JSON.stringify({ syncServerUrl: home });
     if (address === '/js/config.js') {
-      const text = await readFile(`${built}${address}`, 'utf8');
+      const text = await readFile(`${launcher}${address}`, 'utf8');
       return text.replace(/http[^"]+\/phone\//g, `${origin}/`) + (served.get('more settings') ?? '');
     }
     if (address === `/apps/${appName}/client/classes.js`) {
-      const text = await readFile(`${built}${address}`, 'utf8');
-      return text.replace(/"serverUrl":"[^"]+"/, `"serverUrl":"${clubOrigin}"`);
+      const text = await readFile(`${launcher}${address}`, 'utf8');
+      return text.replace(/"serverUrl":"[^"]+"/, `"serverUrl":"${home}"`);
     }
     return served.get(address);
   };
-  const { origin, server } = await serveLauncher(0, changed);
+  const { origin, server } = await serveLauncher(0, changed, { launcher, browser: `${built}/phone` });
   afterAll(() => {
     server.closeAllConnections();
     server.close();
   });
-  const club = useClubHost({ LAUNCHERS: origin });
-  return Object.assign(club, {
+  const host = start(built, { LAUNCHERS: origin });
+  const appIn: Launcher['appIn'] = async (page) => {
+    const frame = await page.waitForSelector(`iframe#${appName}.effect-fadeIn`);
+    return (await frame.contentFrame())!;
+  };
+  return Object.assign(host, {
     origin,
     served,
+    appIn,
     async open(context?: BrowserContext) {
-      const phone = context ?? (await club.newContext(phoneOptions));
+      const phone = context ?? (await host.newContext(phoneOptions));
       const page = await phone.newPage();
       await page.goto(origin);
       return page;
+    },
+    async publish(name: string, spoil = (bytes: Uint8Array): Uint8Array => bytes) {
+      const files = unzipSync(await readFile(`${built}/www/phone/${appName}.zip`));
+      const page = new TextDecoder().decode(files['client/offlineLocal.html']);
+      files['client/offlineLocal.html'] = strToU8(page.replace('<body>', `<body data-build="${name}">`));
+      served.set(`/${appName}.zip`, spoil(zipSync(files, { level: 1 })));
+      const url = `${origin}/${appName}.zip`;
+      served.set('/update.json', JSON.stringify({ name: appName, url, version: 'Test', buildDate: name }));
+    },
+    isRunning: (page: Page, name: string | undefined) =>
+      expect.poll(async () => (await appIn(page)).evaluate(() => document.body.dataset['build'])).toBe(name),
+    async openAgain(page: Page) {
+      const next = await page.context().newPage();
+      await page.close();
+      await next.goto(origin);
+      return next;
     },
   });
 }
@@ -64,19 +103,3 @@ const phoneOptions = {
   locale: 'it-IT',
   timezoneId: 'Europe/Rome',
 };
-
-/** The app's frame, when its first screen stands. */
-export async function appIn(page: Page): Promise<Frame> {
-  const frame = await page.waitForSelector(`iframe#${appName}.effect-fadeIn`);
-  return (await frame.contentFrame())!;
-}
-
-export async function logIn(frame: Frame, { email, password }: Login): Promise<void> {
-  await press(shown(frame, 'Login'));
-  await shown(frame, 'Accedi').waitFor();
-  await enter(frame.getByLabel('E-mail').locator('visible=true'), email);
-  await enter(frame.getByLabel('Password', { exact: true }).locator('visible=true'), password);
-  await press(shown(frame, 'Accedi'));
-  await press(shown(frame, 'ACCETTO'));
-  await frame.locator('ion-tabs').waitFor();
-}

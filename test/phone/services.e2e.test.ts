@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { appIn, describeOnPhone, useLauncher } from './launcher.ts';
+import { describeOnPhone, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
@@ -27,7 +27,7 @@ function silence(): Uint8Array {
 describeOnPhone('an app on the real host', () => {
   test('keeps files and databases on the phone, and asks servers through it', async () => {
     const page = await phone.open();
-    const app = await appIn(page);
+    const app = await phone.appIn(page);
     phone.served.set('/data.json', '{"a":1}');
     phone.served.set('/text.zip', zipSync({ 'b.txt': strToU8('b') }));
     const found = await app.evaluate(async (origin) => {
@@ -80,7 +80,7 @@ describeOnPhone('an app on the real host', () => {
   test('plays the sounds that it has loaded', async () => {
     phone.served.set('/silence.wav', silence());
     const page = await phone.open();
-    const app = await appIn(page);
+    const app = await phone.appIn(page);
     await page.mouse.click(5, 5); // browsers play nothing before
     const found = await app.evaluate(async (origin) => {
       const { media } = ((globalThis as any).Client.Proxy.session as AppSession).device;

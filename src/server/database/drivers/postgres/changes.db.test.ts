@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pending, read, write } from '../../../../../test/database/club.ts';
+import { pending, read, write } from '../../../../../test/database/rows.ts';
 import { describeSchemaChanges, field, table } from '../../../../../test/database/schemas.ts';
 import { databaseSession } from '../../../../../test/database/session.ts';
 import { useDatabase } from '../../../../../test/setup/database.ts';

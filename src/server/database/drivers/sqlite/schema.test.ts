@@ -1,25 +1,13 @@
-import { expect, test, vi } from 'vitest';
-import { describeClubTables, read, write } from '../../../../../test/database/club.ts';
+import { expect, test } from 'vitest';
+import { read, write } from '../../../../../test/database/rows.ts';
 import { describeSchemaChanges, field, table } from '../../../../../test/database/schemas.ts';
 import { databaseSession } from '../../../../../test/database/session.ts';
 import { useSQLite } from '../../../../../test/setup/sqlite.ts';
 import { outcome } from '../../../../../test/setup/waiting.ts';
-import { clubDatabase } from '../../../../app/schema/db-corvalle.ts';
 import type { FieldJson, SchemaJson } from '../../model/schema.ts';
 import { SQLite } from './sqlite.ts';
 
 useSQLite();
-const Club = clubDatabase(SQLite);
-
-describeClubTables(() => new Club(databaseSession()));
-test("the class's own operations reach the session's object", async () => {
-  const db = new Club(databaseSession());
-  const getDefaultInstance = vi.fn(() => db);
-  expect(await outcome(Club.execute({ getDefaultInstance }, 'delete from Utenti'))).toBe(1);
-  expect(Club.getLastRowsAffected({ getDefaultInstance })).toBe(1);
-  expect(getDefaultInstance).toHaveBeenCalledWith('DBCorvalle');
-});
-
 const open = (schema: SchemaJson): SQLite => Object.assign(new SQLite(databaseSession()), { schema });
 describeSchemaChanges(open);
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { shown } from '../club/host.ts';
-import { describeOnPhone, logIn, useLauncher } from './launcher.ts';
+import { shown } from '../setup/fingers.ts';
+import { describeOnPhone } from '../phone/launcher.ts';
+import { logIn, useClubLauncher } from './launcher.ts';
 
-const phone = await useLauncher();
+const phone = await useClubLauncher();
 phone.served.set('more settings', 'Shell.config.UIWebView = Shell.config.rootApp.inplace = true;');
 
 describeOnPhone("the club in the launcher's own page", () => {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { acceptNotice, enter, enterLogin, logIn, press, select, shown, useClubHost } from '../club/host.ts';
+import { acceptNotice, enterLogin, logIn, useClubHost } from '../club/host.ts';
+import { enter, press, select, shown } from '../setup/fingers.ts';
 import { describeInChromium } from '../setup/chromium.ts';
-import { openRecorder, replay, save } from './host.ts';
+import { openRecorder, replay, save } from '../design/host.ts';
 
 describeInChromium('what the recorder has kept of a logged-in member', () => {
   const club = useClubHost({ DESIGN: 'true' });

@@ -150,7 +150,8 @@ export class MainPage extends screen(tree) implements HandlersOf<typeof tree> {
   }
   private build(what: ScreenRef, options: unknown): View {
     const viewClass = classOf(what);
-    if (!viewClass) throw new Error(`There is no screen ${String(what)}`);
+    if (!viewClass)
+      throw new Error(`There is no screen ${String(what)}: no file that register.ts imports publishes it`);
     return new viewClass(this.app, undefined, options as ShowOptions);
   }
 

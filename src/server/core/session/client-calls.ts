@@ -2,6 +2,7 @@ import { wait } from '../../../shared/coroutine.ts';
 import { generateUID24, generateUID36 } from '../../../shared/ids.ts';
 import { currentTrigger } from '../../../shared/trigger.ts';
 import { host } from '../host.ts';
+import { failureOf, log } from '../process/log.ts';
 import { state } from '../process/state.ts';
 import { toOwner } from './guests.ts';
 import type { Session } from './session.ts';
@@ -73,6 +74,9 @@ export function setCookie(session: Session, name: string, value: string, options
 export function onUpdateElementError(session: Session, { id, error }: ClientFailure): void {
   const pid: unknown = session.eleMap[id]?.['pid'];
   session.dttobj.addException(typeof pid === 'string' ? pid : '', error);
+  log('WARN', `Page exception: ${failureOf(error).message}`, 'Session.onUpdateElementError', {
+    sid: session.id,
+  });
   reportToRecorder(session, error, true);
 }
 

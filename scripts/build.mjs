@@ -77,10 +77,11 @@ async function pages() {
   await sourcePages({ 'client.js': client.modules, 'appserver.js': server.modules });
 }
 
-/** A page of the app, with the name that tabs and screen readers give it. */
+/** A page of the app, with the name that tabs and screen readers give it, and the language in which they read it. */
 async function pageText(page) {
   const { settings } = await loadModule('settings');
-  return (await readFile(`src/pages/${page}.html`, 'utf8')).replace('?name', () => settings.name);
+  const text = await readFile(`src/pages/${page}.html`, 'utf8');
+  return text.replace('?name', () => settings.name).replace('?language', settings.language);
 }
 
 /** Of some packages a script holds only a part, which its module's name tells. */
@@ -246,6 +247,8 @@ async function resources() {
 /** Launchers look for the page that holds both sides under a name of its own. */
 async function htmlPages() {
   await cp('src/pages', out('www'), { recursive: true });
+  const ownUpdating = `${app}/updating.html`; // an app may say it in its own words
+  if (existsSync(ownUpdating)) await cp(ownUpdating, out('www', 'updating.html'));
   for (const name of ['offline.html', 'offlineLocal.html']) {
     await write(out('www', name), await pageText('offline'));
   }
@@ -276,7 +279,8 @@ try {
   await phoneFiles(minify);
   console.log(`Built in ${Math.round(performance.now() - started)} ms`);
 } catch (error) {
-  if (!(error instanceof BuildFault)) throw error;
+  const isOfApp = error instanceof BuildFault || error.errors; // the latter are those of code that can't be built
+  if (!isOfApp) throw error;
   console.error(error.message);
   process.exit(1);
 }

@@ -1,5 +1,4 @@
 // Which app is built, and where to. `--app=test/example` builds another one than that in src/app, into dist/example.
-import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import esbuild from 'esbuild';
@@ -19,12 +18,14 @@ export const launcher = app === main ? 'phone/www' : out('launcher');
 /** What the person who builds an app can mend: the text says how, without a stack. */
 export class BuildFault extends Error {}
 
+export const readText = (file) =>
+  readFile(file, 'utf8').catch((error) => {
+    if (error.code !== 'ENOENT') throw error;
+    throw new BuildFault(`${path.relative('.', file)} is missing. test/example shows the files of an app.`);
+  });
+
 /** The text of one of the app's modules, by its name without the ending. */
-export async function readModule(name) {
-  const file = `${app}/${name}.ts`;
-  if (!existsSync(file)) throw new BuildFault(`${file} is missing. test/example shows the files of an app.`);
-  return readFile(file, 'utf8');
-}
+export const readModule = (name) => readText(`${app}/${name}.ts`);
 
 /** What a module of the app exports that imports nothing but types. */
 export async function loadModule(name) {

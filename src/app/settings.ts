@@ -2,8 +2,9 @@ const name = 'Brezzalta ASD';
 
 /** Addresses and names of the club and of what its screens open. Whoever runs another club changes them here. */
 export const settings = {
-  /** What browser tabs and screen readers call the app. */
+  /** What browser tabs and screen readers call the app, and the language in which they read it. */
   name,
+  language: 'it',
   /** The name under which launchers keep the app, and what they show of it. */
   onPhones: { name: 'CorvalleApp', title: 'CorvalleApp', header: 'Tarsa srl' },
   /** The server with which phones synchronize, unless the parameter "syncServerUrl" names another, and its app there. */

@@ -1,6 +1,7 @@
 export const settings = {
-  /** What browser tabs and screen readers call the app. */
+  /** What browser tabs and screen readers call the app, and the language in which they read it. */
   name: 'Books',
+  language: 'en',
   /** The name under which launchers keep the app, and what they show of it. */
   onPhones: { name: 'Books', title: 'Books', header: 'A shelf for all of us' },
 };

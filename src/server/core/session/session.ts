@@ -485,7 +485,9 @@ publish('Session', Session);
 let sessionClass: new (id: string) => Session = Session;
 
 export function setSessionClass(appSession: new (id: string) => Session): void {
-  prepareClass(appSession);
+  // Neither it nor what it derives from has to be published.
+  for (let own: Function = appSession; own !== Session; own = Object.getPrototypeOf(own) as Function)
+    prepareClass(own);
   sessionClass = appSession;
 }
 

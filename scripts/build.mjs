@@ -80,7 +80,9 @@ async function pages() {
 /** A page of the app, with the name that tabs and screen readers give it, and the language in which they read it. */
 async function pageText(page) {
   const { settings } = await loadModule('settings');
-  const text = await readFile(`src/pages/${page}.html`, 'utf8');
+  let text = await readFile(`src/pages/${page}.html`, 'utf8');
+  for (const [english, own] of Object.entries(settings.pageWords ?? {}))
+    text = text.replaceAll(english, () => own);
   return text.replace('?name', () => settings.name).replace('?language', settings.language);
 }
 
@@ -247,8 +249,7 @@ async function resources() {
 /** Launchers look for the page that holds both sides under a name of its own. */
 async function htmlPages() {
   await cp('src/pages', out('www'), { recursive: true });
-  const ownUpdating = `${app}/updating.html`; // an app may say it in its own words
-  if (existsSync(ownUpdating)) await cp(ownUpdating, out('www', 'updating.html'));
+  await write(out('www', 'updating.html'), await pageText('updating'));
   for (const name of ['offline.html', 'offlineLocal.html']) {
     await write(out('www', name), await pageText('offline'));
   }

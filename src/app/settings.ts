@@ -5,6 +5,13 @@ export const settings = {
   /** What browser tabs and screen readers call the app, and the language in which they read it. */
   name,
   language: 'it',
+  /** What browsers show while the app can't be reached. */
+  pageWords: {
+    'Just a moment': 'Un momento',
+    'The app is being updated, or too many people use it.':
+      "L'app si sta aggiornando, oppure la usano troppe persone.",
+    'This page tries again by itself in a minute.': 'Questa pagina riprova da sola tra un minuto.',
+  },
   /** The name under which launchers keep the app, and what they show of it. */
   onPhones: { name: 'CorvalleApp', title: 'CorvalleApp', header: 'Tarsa srl' },
   /** The server with which phones synchronize, unless the parameter "syncServerUrl" names another, and its app there. */

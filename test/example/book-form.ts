@@ -80,8 +80,9 @@ export class BookForm extends screen(tree) implements HandlersOf<typeof tree> {
   }
   *deleteBook(): Waiting<void> {
     if (!(yield* this.app.confirm('Delete this book?'))) return;
-    this.book.deleted = true;
-    yield* this.saveBook();
+    const gone = this.book.clone(); // the form keeps the book when it can't be deleted
+    gone.deleted = true;
+    if (yield* gone.save()) this.app.main.pop();
   }
 }
 publish('BookForm', BookForm);

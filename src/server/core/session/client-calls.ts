@@ -74,9 +74,8 @@ export function setCookie(session: Session, name: string, value: string, options
 export function onUpdateElementError(session: Session, { id, error }: ClientFailure): void {
   const pid: unknown = session.eleMap[id]?.['pid'];
   session.dttobj.addException(typeof pid === 'string' ? pid : '', error);
-  log('WARN', `Page exception: ${failureOf(error).message}`, 'Session.onUpdateElementError', {
-    sid: session.id,
-  });
+  const told = String(failureOf(error).message).slice(0, 500); // a stranger's page may send whole books
+  log('WARN', `Page exception: ${told}`, 'Session.onUpdateElementError', { sid: session.id });
   reportToRecorder(session, error, true);
 }
 

@@ -26,7 +26,7 @@ describeInChromium('the example', () => {
     await press(shown(page, 'Save'));
 
     await press(shown(page, title));
-    expect(await page.getByLabel('Year').inputValue()).toBe('1815');
+    await expect.poll(() => page.getByLabel('Year').inputValue()).toBe('1815');
     await enter(page.getByLabel('Title'), better);
     await press(shown(page, 'Save'));
     await shown(page, better).waitFor();

@@ -94,9 +94,13 @@ function onDomEvent(element: Element, event: Event): void {
     if (element.preventClickPolicy?.() === 'prevent') takePress(event);
     else event.stopPropagation();
   }
+  const report: UiEvent = { obj: element.id, id, content: element.saveEvent(event) };
   const { opens } = element;
-  const opened = opens && event.type === 'click' && follow(mainFrame, opens) ? { opened: opens } : undefined;
-  mainFrame.sendEvents([...events, { obj: element.id, id, content: element.saveEvent(event), ...opened }]);
+  try {
+    if (opens && event.type === 'click' && follow(mainFrame, opens, event.timeStamp)) report.opened = opens;
+  } finally {
+    mainFrame.sendEvents([...events, report]); // the screen hears of the press, whatever stands in the address
+  }
 }
 
 /** A gesture as the recognizer reports it. */

@@ -41,6 +41,8 @@ export class MainFrame {
   /** What went wrong in the command that runs now. */
   readonly failures: unknown[] = [];
   readonly windows: Record<string, Window> = Object.create(null);
+  /** What the user has opened last. */
+  followed: windows.Followed | undefined;
   readonly lastHeadObject: globalThis.Element | null;
   /** Something loads: no command runs. */
   paused = false;

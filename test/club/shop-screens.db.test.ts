@@ -246,10 +246,15 @@ test('staff write news, which members are told', async () => {
     await user.press(detail.btnEdit);
     form = await user.top('NewsGestione');
     await user.type(form.Titolo.fldTitolo, 'Pranzo');
-    await until(() => detail.Title.innerText, 'Pranzo');
+    await user.type(form.Link.fldTitolo, 'https://pranzo.example.org');
+    await until(
+      () => [detail.Title.innerText, detail.Descrizione.opens],
+      ['Pranzo', 'https://pranzo.example.org'],
+    );
     await goBack();
     await user.top('NewsDettaglio');
     await until(() => detail.Title.innerText, 'Cena & <b>lago</b>');
+    expect(detail.Descrizione.opens).toBe('https://cena.example.org');
   }
 
   const refuse = vi.spyOn(CVDB.News.prototype, 'save').mockImplementation(function* () {

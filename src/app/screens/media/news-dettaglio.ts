@@ -53,6 +53,7 @@ const tree = [
     name: 'dmNews',
     of: () => News,
     fills: { Title: 'Titolo', 'Descrizione.innerHTML': 'Descrizione' },
+    _on: { onRowComposition: 'componiNews' },
   },
 ] as const satisfies readonly Definition[];
 
@@ -61,17 +62,15 @@ export class NewsDettaglio extends clubScreen(tree) implements HandlersOf<typeof
   override onLoad(options?: Partial<Routes['NewsDettaglio']>): void {
     const news = options?.news;
     if (news) this.dmNews.document = news;
-    this.showLink();
     const isAuthor = news?.IDUtente === this.member.Codice;
     this.btnEdit.visible = this.btnDelete.visible = Boolean(news) && (isAuthor || isStaff(this.app.Utente));
   }
   /** The news may have been edited. */
   override onBack(): void {
     this.dmNews.updateElements();
-    this.showLink();
   }
-  private showLink(): void {
-    this.Descrizione.opens = webAddress(this.dmNews.document?.link) ?? '';
+  componiNews({ document: { link } }: News): void {
+    this.Descrizione.opens = webAddress(link) ?? '';
   }
   private get news(): News {
     return this.dmNews.document!.document;

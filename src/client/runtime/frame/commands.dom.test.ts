@@ -99,6 +99,14 @@ test("a launcher gets whole addresses, since it is not at the app's place", () =
     'https://x.test/y',
     'mailto:a@b.it',
   ]);
+
+  const open = vi.spyOn(window, 'open'); // it waits for the server's word, which tells where
+  server.open({ class: 'Element', id: 'a', opens: 'https://x.test', events: ['onClick'] });
+  nodeOf('a').click();
+  expect([open.mock.calls, server.events()]).toEqual([
+    [],
+    [expect.not.objectContaining({ opened: 'https://x.test' })],
+  ]);
 });
 
 test('cookies stay in the page, or with the shell where it keeps them', () => {

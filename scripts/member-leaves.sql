@@ -34,7 +34,7 @@ begin
     ) as booked where Codice = IDMerchandising;
   delete from Prenotazione where IDUtente = leaver and Stato = 'P';
   -- The shop counts its pieces by the others.
-  update Prenotazione set IDUtente = heir where IDUtente = leaver;
+  update Prenotazione set IDUtente = heir, Nota = null where IDUtente = leaver;
   update Prenotazione set IDUtenteConsegna = heir where IDUtenteConsegna = leaver;
   -- Others have paid these.
   update Acconti set IDAdmin = heir where IDAdmin = leaver;

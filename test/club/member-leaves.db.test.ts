@@ -46,7 +46,13 @@ test('nothing tells of a member who has left, and others miss nothing', async ()
 
   const [shirt] = await run(`select Codice, Disponibilita from Merchandising where Disponibilita > 3`);
   const item = { IDMerchandising: shirt!['codice'] as string, IDUtente, DataOra };
-  await store(app, 'Prenotazione', { ...item, Quantita: 1, Stato: 'C', IDUtenteConsegna: IDUtente });
+  const collected = {
+    Quantita: 1,
+    Stato: 'C',
+    IDUtenteConsegna: IDUtente,
+    Nota: `Per ${giulia.NickName}`,
+  } as const;
+  await store(app, 'Prenotazione', { ...item, ...collected });
 
   const kept = ['Eventi', 'Giri', 'News', 'Video', 'Merchandising', 'Prenotazione', 'Acconti', 'Bacheca'];
   const before = await Promise.all(kept.map((table) => count(table)));

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Evento } from '../../src/app/documents/evento.ts';
 import { CVDB } from '../../src/app/documents/registry.ts';
+import type { TipoAttivita } from '../../src/app/documents/tipo-attivita.ts';
 import type { Bikers } from '../../src/app/screens/members/bikers.ts';
 import type { AccontiBikers } from '../../src/app/screens/deposits/acconti-bikers.ts';
 import type { AccontiElenco } from '../../src/app/screens/deposits/acconti-elenco.ts';
 import type { AccontiGestione } from '../../src/app/screens/deposits/acconti-gestione.ts';
+import type { AttivitaElenco } from '../../src/app/screens/events/attivita-elenco.ts';
 import type { EventoDettaglio } from '../../src/app/screens/events/evento-dettaglio.ts';
 import type { EventoGestione } from '../../src/app/screens/events/evento-gestione.ts';
 import type { EventoPartecipa } from '../../src/app/screens/events/evento-partecipa.ts';
@@ -166,6 +168,16 @@ test('staff announce an event, change it and make another one of it; a member jo
     expect([more, choice.IonToggleEvento.checked]).toEqual([more, ride.PostiDisponibili === 9]);
     user.app.main.pop('Home');
   }
+  expect(await outcome(Object.assign(ride, { Aperto: false }).save())).toBe(true);
+  app.main.push('AttivitaElenco', { tipoAttivita: {} as TipoAttivita });
+  const list = await user.top<AttivitaElenco>('AttivitaElenco');
+  await expect.poll(() => list.dmEventi.rows[0]?.element).toBeTruthy();
+  const row = list.dmEventi.rows[0]!.element as unknown as AttivitaElenco['Template'];
+  await user.press(row.Box.Info.btnPartecipa);
+  await choose(false, true, 5);
+  expect(await places()).toEqual([['T', 5]]);
+  // Where places have no number, the list lets members join, and the event's own screen lets them leave and come back.
+  expect(await outcome(Object.assign(ride, { Aperto: true, PostiDisponibili: null }).save())).toBe(true);
   detail = await detailOf(first!.Codice);
   await user.press(detail.btnPartecipa);
   await choose(true, false);
@@ -177,6 +189,9 @@ test('staff announce an event, change it and make another one of it; a member jo
   await expect.poll(() => detail.btnPartecipa.label).toBe('Parteciperò');
   expect(detail.TitoloPartecipanti.innerText).toBe('Partecipanti (0)');
   expect(await places()).toEqual([]);
+  await user.press(detail.btnPartecipa);
+  await choose(true, false);
+  expect(await places()).toEqual([['E', null]]);
 });
 
 test('staff see who comes with whom to a meal, members only who comes', async () => {

@@ -14,7 +14,8 @@ type Kind = Partecipante['Tipo'];
 
 const { Evento: ride, TerzoTempo: meal } = vltTipoPartecipante;
 
-const rowsOf = (event: Evento, kind: Kind) => (kind === ride ? event.Partecipanti : event.ParTerzoTempo);
+export const rowsOf = (event: Evento, kind: Kind): Collection<Partecipante> =>
+  kind === ride ? event.Partecipanti : event.ParTerzoTempo;
 
 /** What a member says of a place at the meal: how many come, and with whom. */
 export type Said = Partial<Pick<Partecipante, 'NumeroTT' | 'ConChi'>>;

@@ -43,7 +43,8 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
     this.TitoloTerzoTempo.innerText = `Terzo tempo (${event.NumeroTT ?? 0})`;
     this.dmTerzoTempo.collection = ParTerzoTempo;
 
-    const { member, placesLeft } = this;
+    const { member } = this;
+    const placesLeft = (event.PostiDisponibili ?? 0) - Partecipanti.length;
     log('DEBUG', `${placesLeft} places left`, 'EventoDettaglio');
     const join = joinOf(placesLeft, takesPart(member, event), comesToMeal(member, event), isPast);
     showJoin(this.btnPartecipa, join);
@@ -57,10 +58,6 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
 
   private get event(): Evento {
     return this.dmEvento.document!.document;
-  }
-  private get placesLeft(): number {
-    const { Partecipanti, PostiDisponibili } = this.event;
-    return (PostiDisponibili ?? 0) - Partecipanti.length;
   }
 
   // ---- What the card says. What has been hidden here stays so until the screen opens anew. ----
@@ -149,7 +146,7 @@ export class EventoDettaglio extends clubScreen(tree) implements HandlersOf<type
       this.countRiders(); // the member's picture has gone, or is back
       return [];
     };
-    yield* joinOrLeave(this, this.event, show, this.placesLeft <= 0);
+    yield* joinOrLeave(this, this.event, show, this.dmPartecipanti.count);
   }
   private countRiders(): void {
     this.TitoloPartecipanti.innerText = `Partecipanti (${this.dmPartecipanti.count})`;

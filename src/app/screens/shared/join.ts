@@ -33,19 +33,23 @@ export const comesToMeal = (member: Utente, { ParTerzoTempo, TerzoTempo }: Event
 /**
  * A tap on the button. Joining goes on in a screen of its own, and so does what changes at the meal, also when the ride is closed or
  * full. Leaving asks first; `show` then brings the screen up to date, and is told whether the member has left.
+ *
+ * @param riders how many take part
  */
 export function* joinOrLeave(
   screen: ClubScreen,
   event: Evento,
   show: (hasLeft: boolean) => Waiting<void>,
-  isFull = false,
+  riders = event.NumPartecipanti ?? 0,
 ): Waiting<void> {
   const { app, member } = screen;
   if (!takesPart(member, event)) {
-    const partecipa = event.Aperto === true && !isFull;
-    if (partecipa || comesToMeal(member, event)) {
-      screen.push('EventoPartecipa', { doEv: event, partecipa });
-    } else yield* notice(app, refusals.closedEvent, 'Ok');
+    const isAtMeal = comesToMeal(member, event);
+    if (!event.Aperto && !isAtMeal) return yield* notice(app, refusals.closedEvent, 'Ok');
+    // Whoever only wants to change something at the meal does not get into a full ride unasked.
+    const isFull = riders >= (event.PostiDisponibili ?? Infinity);
+    const partecipa = event.Aperto === true && !(isFull && isAtMeal);
+    screen.push('EventoPartecipa', { doEv: event, partecipa });
     return;
   }
   if (!(yield* question(app, 'Vuoi rimuovere la partecipazione?'))) return;

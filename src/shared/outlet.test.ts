@@ -24,3 +24,20 @@ test('short messages pass the long ones of others, and each session keeps its or
   while (written.length) written.shift()!();
   expect(arrived).toEqual(['c 3 1', 'c 5 1', 'b 2 100000', 'a 1 200000', 'a 4 1']);
 });
+
+test("a message that can't be written holds no other up", () => {
+  const written: (() => void)[] = [];
+  const arrived: string[] = [];
+  const outlet = new Outlet((message, done) => {
+    arrived.push(JSON.stringify(message));
+    written.push(done);
+    return false;
+  });
+  const endless = { text: {} };
+  endless.text = endless;
+  const send = () => outlet.send({ type: 'rest', sid: 'a', code: 200, options: {}, ...endless });
+  expect(send).toThrow('circular');
+  for (const sid of ['b', 'c', 'd']) outlet.send(answer(sid, ''));
+  while (written.length) written.shift()!();
+  expect(arrived).toHaveLength(3);
+});

@@ -70,8 +70,8 @@ export class Outlet {
   }
 
   #leave(message: Message | string): void {
-    this.#leaving++;
     this.#isFull = !this.#write(message, this.#written);
+    this.#leaving++; // not before: one that can't be written never leaves
   }
 
   readonly #written = (): void => {

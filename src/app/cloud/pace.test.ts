@@ -55,9 +55,13 @@ test('an evening at the clubhouse: one person asks too much, and those beside go
     const app = connect('192.0.2.1');
     return Array.from({ length: times }, () => countTry(app, what, member)).filter(Boolean).length;
   };
-  expect([tries('question', 1000), tries('booking', 1000, 'eve'), tries('save', 1000, 'eve')]).toEqual([
-    ...[40, 20, 200],
-  ]);
+  expect(tries('question', 1000)).toBe(40);
+  for (const [what, most] of [
+    ['booking', 20],
+    ['password', 10],
+    ['save', 200],
+  ] as const)
+    expect([what, tries(what, 1000, 'eve')]).toEqual([what, most]);
   expect(tries('signUp', 6)).toBe(6); // a family shares a phone
   for (let i = 0; i < 55; i++) {
     const each = [

@@ -3,7 +3,7 @@ import { state } from '../../server/core/process/state.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import { readText } from '../../server/core/text/read-text.ts';
 import { Mailer } from '../../server/services/mail/mailer.ts';
-import type { MailAnswer } from '../../server/services/mail/service.ts';
+import { MailRefused, type MailAnswer } from '../../server/services/mail/service.ts';
 import { settings } from '../../server/services/settings.ts';
 import { letterPictures, resources } from '../resources.ts';
 import { fillTemplate } from '../rules/fill-template.ts';
@@ -29,11 +29,19 @@ export function* write({ template, names, values }: Letter): Generator<unknown, 
 const mostWaiting = 8;
 let waiting = 0;
 
-function* sendOne(mail: Mailer): Waiting<MailAnswer | string | undefined> {
+/** The day's plan: others may use it, too, and the service's day need not begin with ours. */
+const isUsedUp = (error: unknown): boolean =>
+  error instanceof MailRefused &&
+  (error.response.statusCode === 429 || /credits exceeded/i.test(error.message));
+
+function* sendOne(mail: Mailer): Waiting<MailAnswer | string> {
   if (waiting >= mostWaiting) return yield* mail.keep('the mail service is slow');
   waiting++;
   try {
     return yield* mail.send();
+  } catch (error) {
+    if (!isUsedUp(error)) throw error;
+    return yield* mail.keep('the mail service takes no more');
   } finally {
     waiting--;
   }
@@ -51,10 +59,11 @@ export function* send(app: Session, { fromName, subject, to, kind }: Letter, tex
   mail.subject = subject;
   mail.addTO(to);
   mail.htmlBody = text;
-  const answer = kind
-    ? yield* limited(app, { what: kind, member: to, tooMany: () => undefined }, () => sendOne(mail))
-    : yield* sendOne(mail);
-  return typeof (answer ?? (yield* mail.keep('the letters of that day are used up'))) !== 'string';
+  const isSent = (answer: MailAnswer | string | undefined): boolean => typeof answer === 'object';
+  if (!kind) return isSent(yield* sendOne(mail));
+  const limit = { what: kind, member: to, tooMany: () => undefined, counts: isSent } as const;
+  const answer = yield* limited<MailAnswer | string | undefined>(app, limit, () => sendOne(mail));
+  return isSent(answer ?? (yield* mail.keep('the letters of that day are used up')));
 }
 
 /** Fills one of the app's letters and sends it in the club's name. It fails when the service does not take the mail. */

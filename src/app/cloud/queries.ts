@@ -70,15 +70,21 @@ export const getCollGiri = (app: Session, codice: string): Waiting<Collection<Ev
     order: ['DaData', 'OraRitrovo', 'Codice'].map((name) => ({ ...column(name, 'Eventi'), order: 'd' })),
   });
 
+// The unread are found with "not exists". With "not in", PostgreSQL goes through all that the member has read for each row, as soon as
+// that is much; and members may mark as much as they like.
+
 export const contatoreNewsNonLette = (app: Session, member: string): Waiting<Collection<News>> => {
   const read: SubqueryToken = {
     select: [column('IDNews', 'NewsLettura')],
     from: [{ expr: 'NewsLettura' }],
-    where: [equals(column('IDUtente', 'NewsLettura'), parameter(member))],
+    where: [
+      equals(column('IDUtente', 'NewsLettura'), parameter(member)),
+      equals(column('IDNews', 'NewsLettura'), column('Codice', 'News')),
+    ],
   };
   return found(app, CVDB.News, '', {
     from: [{ expr: 'News' }],
-    where: [{ expr: 'not in', p: [column('Codice', 'News'), read] }],
+    where: [{ expr: 'not', p: [{ expr: 'exists', p: [read] }] }],
   });
 };
 
@@ -90,7 +96,7 @@ export function* getNumUtenti(app: Session): Waiting<number> {
 
 export function* contatoreBachecaNonLette({ app, Codice }: Utente): Waiting<number> {
   const unread = `select count(*) from Bacheca
-    where Codice not in (select IDBacheca from BachecaLettura where IDUtente = $1)`;
+    where not exists (select 1 from BachecaLettura where IDUtente = $1 and IDBacheca = Bacheca.Codice)`;
   return countOf(yield* sql(app!, unread, Codice));
 }
 

@@ -20,6 +20,9 @@ describeInChromium('the connection to the host', () => {
   /** The messages of all sockets in their order. */
   let received: [name: string, content: Record<string, unknown>][] = [];
 
+  /** What the host says to whoever tells it something. */
+  let answer: ((socket: Socket) => void) | undefined;
+
   async function startHost(pings: Partial<ServerOptions> = {}): Promise<void> {
     site = createServer((request, response) => {
       const isClient = request.url!.startsWith('/club/client/client.html');
@@ -30,6 +33,7 @@ describeInChromium('the connection to the host', () => {
       socket.onAny((name: string, content, acknowledge?: () => void) => {
         received.push([name, content as Record<string, unknown>]);
         acknowledge?.();
+        answer?.(socket);
       }),
     );
     site.listen(port);
@@ -194,17 +198,14 @@ describeInChromium('the connection to the host', () => {
     await page.evaluate(() => Client.mainFrame.history.push('a screen'));
     await stopHost();
     await page.waitForSelector('.app-offline-screen.visible');
-    await startHost();
-    sockets.on('connection', (socket: Socket) => {
+    answer = (socket) => {
       const send = (): void => void socket.emit('redirect', '/club/?new');
-      socket.onAny(() => [0, 10, 20, 30].map((pause) => setTimeout(send, pause)));
-    });
-    onTestFinished(async () => {
-      await stopHost();
-      await startHost();
-    });
+      for (const pause of [0, 10, 20, 30]) setTimeout(send, pause);
+    };
+    onTestFinished(() => void (answer = undefined));
+    await startHost();
     const path = (): string => new URL(page.url()).pathname;
-    await expect.poll(path, { timeout: 5000 }).toBe('/club/');
+    await expect.poll(path).toBe('/club/');
     await page.waitForTimeout(500); // a second way back would lead on from there
     expect(path()).toBe('/club/');
   });

@@ -78,9 +78,10 @@ export class AppHistory {
   /** Goes to another page in the place of all entries: they would bring back an app that has ended. */
   restart(address: string): void {
     const { place } = history.state as Kept;
-    if (!place) return location.replace(address);
-    if (this.successor) return; // a host says it twice: a second way back would lead out of the app
+    // A host says it again to whoever says good-bye: a second way back would lead out of the app, a second start end the first.
+    if (this.successor) return;
     this.successor = address;
+    if (!place) return location.replace(address);
     this.place = 0;
     window.addEventListener('popstate', () => location.replace(address), { once: true });
     history.go(-place);

@@ -159,13 +159,19 @@ test('staff announce an event, change it and make another one of it; a member jo
   app.main.push('EventoPartecipa', { doEv: first, partecipa: true });
   await choose(false, true);
   const ride = (await events())[0]!;
-  for (const more of [{ Aperto: false }, { Aperto: true, PostiDisponibili: 0 }, { PostiDisponibili: 9 }]) {
-    expect(await outcome(Object.assign(ride, more).save())).toBe(true);
+  for (const [more, joinsToo] of [
+    [{ Aperto: false }, false],
+    [{ Aperto: true, PostiDisponibili: 0 }, false],
+    [{ PostiDisponibili: 9 }, true],
+    [{ DataScadenzaPr: new Date(0) }, false],
+  ] as const) {
+    Object.assign(ride, more);
+    expect(await outcome(ride.save())).toBe(true);
     detail = await detailOf(ride.Codice);
     await user.press(detail.btnPartecipa);
     const choice = await user.top<EventoPartecipa>('EventoPartecipa');
     await expect.poll(() => choice.btnPartecipa.disabled).toBe(false);
-    expect([more, choice.IonToggleEvento.checked]).toEqual([more, ride.PostiDisponibili === 9]);
+    expect([more, choice.IonToggleEvento.checked]).toEqual([more, joinsToo]);
     user.app.main.pop('Home');
   }
   expect(await outcome(Object.assign(ride, { Aperto: false }).save())).toBe(true);
@@ -177,7 +183,8 @@ test('staff announce an event, change it and make another one of it; a member jo
   await choose(false, true, 5);
   expect(await places()).toEqual([['T', 5]]);
   // Where places have no number, the list lets members join, and the event's own screen lets them leave and come back.
-  expect(await outcome(Object.assign(ride, { Aperto: true, PostiDisponibili: null }).save())).toBe(true);
+  Object.assign(ride, { Aperto: true, PostiDisponibili: null, DataScadenzaPr: null });
+  expect(await outcome(ride.save())).toBe(true);
   detail = await detailOf(first!.Codice);
   await user.press(detail.btnPartecipa);
   await choose(true, false);

@@ -81,10 +81,13 @@ export interface MealWish {
   said: Said;
 }
 
+/** Whether nobody joins the ride any more. */
+export const isTooLate = ({ DataScadenzaPr }: Evento): boolean =>
+  Boolean(DataScadenzaPr) && Date.now() > DataScadenzaPr!.getTime();
+
 /** Takes the place in the ride first: whoever gets none does not come to the meal after it, either. */
 export function* join(member: Utente, event: Evento, wish: MealWish, joined: boolean): Waiting<string> {
-  const { DataScadenzaPr } = event;
-  if (DataScadenzaPr && Date.now() > DataScadenzaPr.getTime()) return refusals.tooLate;
+  if (isTooLate(event)) return refusals.tooLate;
   const answer = joined ? 'OK' : yield* book(member, event, ride);
   if (answer !== 'OK') return answer;
   if (wish.wanted) return yield* bookMeal(member, event, wish.said, wish.booked);

@@ -4,7 +4,7 @@ import type { Evento } from '../../documents/evento.ts';
 import type { Utente } from '../../documents/utente.ts';
 import type { Join } from '../../rules/event-row.ts';
 import { refusals } from '../../rules/refusals.ts';
-import { isAmong } from '../../services/participation.ts';
+import { isAmong, isTooLate } from '../../services/participation.ts';
 import type { ClubScreen } from '../screen.ts';
 import { notice, question } from '../../popups/dialogs.ts';
 
@@ -46,9 +46,9 @@ export function* joinOrLeave(
   if (!takesPart(member, event)) {
     const isAtMeal = comesToMeal(member, event);
     if (!event.Aperto && !isAtMeal) return yield* notice(app, refusals.closedEvent, 'Ok');
-    // Whoever only wants to change something at the meal does not get into a full ride unasked.
-    const isFull = riders >= (event.PostiDisponibili ?? Infinity);
-    const partecipa = event.Aperto === true && !(isFull && isAtMeal);
+    // Whoever only wants to change something at the meal is not taken along into a ride that is full, or that nobody joins any more.
+    const hasRoom = riders < (event.PostiDisponibili ?? Infinity) && !isTooLate(event);
+    const partecipa = event.Aperto === true && (hasRoom || !isAtMeal);
     screen.push('EventoPartecipa', { doEv: event, partecipa });
     return;
   }

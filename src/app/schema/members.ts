@@ -83,7 +83,7 @@ export const Dispositivi = table(4, 'Dispositivi', {
   Codice: id(1, key),
   IDUtente: id(2, required, refersTo('FK_Utenti', Utenti, 'cascade')),
   DeviceID: text(3),
-  TokenNotifiche: text(4),
+  TokenNotifiche: text(4, remark), // whoever writes a memo loads those of many
   Nome: text(5, short),
   OS: text(6),
   OSVersione: text(7),

@@ -5,7 +5,20 @@ import { fromBase64, fromHex, toBase64, toHex } from './bytes.ts';
  * of them are secrets: whoever knows a connection token may join its session.
  */
 
-const random16 = (): Uint8Array<ArrayBuffer> => crypto.getRandomValues(new Uint8Array(16));
+/** Bytes that are fetched at a time: each call costs as much as many of them. */
+const stock = new Uint8Array(4096);
+let used = stock.length;
+
+/** Each byte is given once, and is gone from the stock then. */
+function random16(): Uint8Array<ArrayBuffer> {
+  if (used === stock.length) {
+    crypto.getRandomValues(stock);
+    used = 0;
+  }
+  const bytes = stock.slice(used, used + 16);
+  stock.fill(0, used, (used += 16));
+  return bytes;
+}
 
 /** Standard Base64 of 16 random bytes, 24 characters. */
 export const generateUID24 = (): string => toBase64(random16());

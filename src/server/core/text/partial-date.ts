@@ -24,6 +24,7 @@ export function parsePartialDate(text: string, add = 0, date: DateMaker = moment
       .startOf('day')
       .add(day + add, 'days')
       .toDate();
+  if (/^\d{4}./.test(text)) return null; // a whole day; trying every form on it takes long
   const year = date(text, 'YYYY', true);
   if (year.isValid()) return year.add(add, 'years').toDate();
   const month = date(text.length === 3 ? `${text} ${date().year()}` : text, months, true);

@@ -1,6 +1,5 @@
 import { state } from '../../src/server/core/process/state.ts';
 import { setSessionClass } from '../../src/server/core/session/session.ts';
-import '../../src/server/navigation/main-page.ts';
 import { buildInfo } from './build-info.ts';
 import { ShelfSession } from './session.ts';
 import './schema.ts';

@@ -1,3 +1,4 @@
+import type { Theme } from '../../server/core/session/session.ts';
 import { unCamelCase } from '../../server/core/text/style-values.ts';
 
 /** The colours and switches of the app: "$" and a name stands for the value in styles and in names of style sheets. */
@@ -25,7 +26,7 @@ export const theme = {
   blue: '#2196F3',
   lime: '#CDDC39',
   teal: '#009688',
-};
+} satisfies Theme;
 
 /** Names in styles that Safari knew with a prefix only. */
 const prefixed = [

@@ -8,6 +8,15 @@ const names = new WeakMap<object, string>();
 /** The name under which a class is known; its own `name` does not survive a build. */
 export const classNameOf = (value: object): string | undefined => names.get(value);
 
+export function publishedName(value: Function): string {
+  const name = classNameOf(value);
+  if (name === undefined)
+    throw new Error(
+      `${value.name} is not published: its file has to end with publish('${value.name}', ${value.name})`,
+    );
+  return name;
+}
+
 /** A class with something to do once it has its name. */
 interface Publishable {
   published?(name: string): void;

@@ -1,6 +1,6 @@
 import { generateUID24 } from '../../../../shared/ids.ts';
 import { isDataMap } from '../../kind.ts';
-import { classNameOf } from '../../namespace.ts';
+import { publishedName } from '../../namespace.ts';
 import type { Session } from '../../session/session.ts';
 import { bagOf } from '../element/bag.ts';
 import { addChild, mergeChildren } from '../element/build.ts';
@@ -17,8 +17,7 @@ export function buildView(
   options: ShowOptions | undefined,
 ): void {
   const viewClass = view.constructor as ViewClass;
-  const className = classNameOf(viewClass);
-  if (className === undefined) throw new Error(`${viewClass.name} is not published`);
+  const className = publishedName(viewClass);
   const id = generateUID24();
   const requirements = { ...viewClass.requirements };
   Object.assign(view, {

@@ -82,7 +82,10 @@ test('an element that cannot be made is reported, and the rest of the screen sta
   expect(server.events()).toMatchObject([
     {
       id: 'onUpdateElementError',
-      content: { id: 'openView', error: { message: 'FE: Class constructor not found' } },
+      content: {
+        id: 'openView',
+        error: { message: expect.stringMatching(/^FE: Class constructor not found/) as string },
+      },
     },
   ]);
   server.send({ id: 'closeView', cnt: { id: 'view' } });

@@ -65,7 +65,7 @@ export class View {
     const name = String(full.class);
     const widget = widgetClass(name);
     if (!widget) {
-      const text = `Class ${name} not found`;
+      const text = `Class ${name} not found: it is misspelt, or the screen's requirements lack its family`;
       console.error(text);
       throw new Error(text);
     }

@@ -15,7 +15,7 @@ import { copyRows, toCollection, type DocumentClass, type DocumentMaps } from '.
 import { find, isBoolean, parseFindExpression, type FindFilter } from './find.ts';
 import { debugForm, mapFromJson, mapToJson, type DataMapJson } from './json.ts';
 import { isDataMap } from './kinds.ts';
-import { load, refreshData, startAutoload, type LoadOptions } from './load.ts';
+import { lackOf, load, refreshData, startAutoload, type LoadOptions } from './load.ts';
 import { MapState, type MapQuery } from './map-state.ts';
 import * as order from './order.ts';
 import * as paging from './paging.ts';
@@ -89,10 +89,17 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     return kindOf(found) === 'database' ? (found as Database) : undefined;
   }
   set dataStore(store: Database | undefined) {
-    if (this.goodDataStore(store)) this._dataStore = store;
+    if (!this.goodDataStore(store)) return;
+    this._dataStore = store;
+    const waits = this.autoLoad && !this.loaded && !this.rows.length;
+    if (store && this.query && waits) this.startAutoload();
   }
   startAutoload(): void {
     startAutoload(this);
+  }
+  /** Why the map will never load by itself, though it is to. */
+  get lack(): string | undefined {
+    return lackOf(this);
   }
   /** Loads when a load is due and the list is visible, or as soon as it is. */
   refreshData(): void {

@@ -4,6 +4,7 @@ import { turns } from '../../../test/setup/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
 import { wait, type Resumer } from '../../shared/coroutine.ts';
 import type { Row, SelectQuery } from '../database/model/query.ts';
+import type { Database } from '../database/database.ts';
 import type { DataMap } from './datamap.ts';
 
 /** The loads that wait for their answer, with the queries that they would run. */
@@ -220,4 +221,26 @@ test('the callback of a failed load gets the map too, once the query has run', a
     [map, gone],
     [undefined, gone],
   ]);
+});
+
+test('a map loads by itself as soon as it has a query and a database, whichever comes last', async () => {
+  for (const last of ['query', 'dataStore'] as const) {
+    const map = scripted();
+    const given = { query: eventQuery(), dataStore: { schema: {} } as Database };
+    Object.assign(map, { autoLoad: true, query: null });
+    Object.assign(map, last === 'query' ? { dataStore: given.dataStore } : { query: given.query });
+    await turns();
+    expect(asked).toHaveLength(0);
+    Object.assign(map, { [last]: given[last] });
+    await answer(1);
+    expect([kms(map), asked.length]).toEqual([[1], 0]);
+  }
+});
+
+test.each([
+  [{ query: null }, 'Unable to load data without query: the data map rides has none'],
+  [{ query: 'select 1' }, 'No database for the query of the data map rides'],
+])('a load with %j says which map lacks something', async (given, message) => {
+  const map: DataMap = Object.assign(eventMap(), { name: 'rides', ...given });
+  await expect(outcome(map.load())).rejects.toThrow(message);
 });

@@ -1,5 +1,6 @@
 import { breathe, run, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
+import { kindOf } from '../core/kind.ts';
 import { failureOf, log } from '../core/process/log.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
 import type { ChangeCallback } from '../core/ui/observe/interception.ts';
@@ -10,6 +11,7 @@ import type { Row, SelectQuery } from '../database/model/query.ts';
 import { rowCount } from '../database/sql/limits.ts';
 import { copyQuery } from './copy-query.ts';
 import type { AnyMap, DataMap, MapQuery } from './datamap.ts';
+import { titleOf } from './kinds.ts';
 import { placeTokens } from './order.ts';
 import { leavePage, noteEnd, PagingModes } from './paging.ts';
 import { isModel } from './ui/children.ts';
@@ -259,6 +261,15 @@ export function startAutoload(map: AnyMap): void {
   map.needReload = map.autoLoad;
   const belongsToRow = map.templateDataMap && map.parentDatamap;
   if (map.autoLoad && !belongsToRow) nextTurn(() => map.refreshData());
+}
+
+/** Rows that code has put in need no load, and documents bring what their load needs. */
+export function lackOf(map: AnyMap): string | undefined {
+  if (!map.autoLoad || map.rows.length || kindOf(map) === 'collection') return undefined;
+  const begin = `The ${titleOf(map)} never loads by itself`;
+  if (!map.query) return `${begin}: it has autoLoad, but no query. The tree or onLoad has to give it one`;
+  if (map.dataStore) return undefined;
+  return `${begin}: its query names no database as "dm", and onLoad sets no dataStore`;
 }
 
 /** The lists that wait to be visible, with what watches them. */

@@ -5,6 +5,7 @@ import type { SqlResult } from '../database/model/dialect.ts';
 import type { DataColumn } from './columns.ts';
 import type { AnyMap, DataMap, MapQuery } from './datamap.ts';
 import { orderedByKey, queryBehind } from './keyset.ts';
+import { titleOf } from './kinds.ts';
 import type { LoadOptions } from './load.ts';
 import { PagingModes } from './paging.ts';
 import type { DataSchema } from './schema.ts';
@@ -13,9 +14,12 @@ import type { DataSchema } from './schema.ts';
 
 function storeOf(map: AnyMap): Database {
   const store = map.dataStore;
-  if (!store) throw new Error(`No database for the query of the data map ${map.name ?? ''}`.trim());
+  if (!store) throw new Error(`No database for the query of the ${titleOf(map)}`);
   return store;
 }
+
+const withoutQuery = (map: AnyMap): Error =>
+  new Error(`Unable to load data without query: the ${titleOf(map)} has none`);
 
 function composed(store: Database, query: NonNullable<MapQuery>): { sql: string; parameters: unknown[] } {
   const parameters: unknown[] = [];
@@ -23,7 +27,7 @@ function composed(store: Database, query: NonNullable<MapQuery>): { sql: string;
 }
 
 export function* execQuery(map: AnyMap, query: MapQuery, options: LoadOptions): Waiting<SqlResult> {
-  if (!query) throw new Error('Unable to load data without query');
+  if (!query) throw withoutQuery(map);
   const store = storeOf(map);
   const mode = map.dataPagingMode;
   if (typeof query === 'object' && query.type === 's' && map.schema) query.schema = map.schema;
@@ -78,7 +82,7 @@ function hasOwnValues({ schema }: AnyMap): boolean {
 }
 
 export function* countRows(map: AnyMap, query: MapQuery): Waiting<number> {
-  if (!query) throw new Error('Unable to load data without query');
+  if (!query) throw withoutQuery(map);
   const store = storeOf(map);
   // Some databases take no order inside brackets, unless it decides which rows there are.
   const isWhole = typeof query === 'object' && query.type === 's' && !query.top && !query.offset;

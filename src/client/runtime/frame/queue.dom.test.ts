@@ -60,7 +60,9 @@ test('a failing command is reported once a run, and the others go on', () => {
     slow(1),
   );
   const error = { message: 'FE: Bad', stack: expect.any(String) as string };
-  expect(server.events()).toEqual([{ id: 'onUpdateElementError', content: { id: 'updateElement', error } }]);
+  expect(server.events()).toEqual([
+    { id: 'onUpdateElementError', content: { id: 'updateElement', obj: 'a', error } },
+  ]);
   expect([nodeOf('a').title, nodeOf('a').lang, run]).toEqual(['kept', '', [1]]);
   server.send(update({ exception: { code: 7 } }));
   expect(server.events()[0]!.content).toMatchObject({ error: { message: 'FE: {"code":7}' } });

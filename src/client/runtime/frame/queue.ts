@@ -102,7 +102,14 @@ function run(frame: MainFrame): void {
   }
 }
 
-function report(frame: MainFrame, { id }: UiCommand, thrown: unknown): void {
+/** The element or screen that a command changes or opens: of a new child, the child. */
+function placeOf({ obj, cnt }: UiCommand): string | undefined {
+  const { id, child } = (cnt ?? {}) as { id?: string; child?: { id?: string } };
+  return child?.id ?? obj ?? id;
+}
+
+function report(frame: MainFrame, command: UiCommand, thrown: unknown): void {
+  const { id } = command;
   const { message, stack } = (thrown ?? {}) as Partial<Error>;
   let text = message ?? thrown;
   if (typeof text === 'object') {
@@ -113,7 +120,7 @@ function report(frame: MainFrame, { id }: UiCommand, thrown: unknown): void {
     }
   }
   const error = { message: `FE: ${String(text)}`, stack };
-  frame.sendEvents([{ id: 'onUpdateElementError', content: { id, error } }]);
+  frame.sendEvents([{ id: 'onUpdateElementError', content: { id, obj: placeOf(command), error } }]);
 }
 
 /** Runs one command on its target. */

@@ -68,7 +68,10 @@ export function processRequirements(frame: MainFrame): void {
 
 export function reqComplete(frame: MainFrame, address: string, error?: boolean): void {
   const { requireMap } = frame;
-  if (error) frame.failures.push(new Error(`${address} did not load`)); // it is told with the next command
+  if (error) {
+    const from = "its address comes from the screen's requirements and the theme";
+    frame.failures.push(new Error(`${address} did not load: ${from}`)); // it is told with the next command
+  }
   if (address === 'callback') {
     for (const [waiting, state] of requireMap) {
       if ((state === 'loading' || state === 'callback') && waiting.includes('callback')) {

@@ -2,8 +2,10 @@ import { wait } from '../../../shared/coroutine.ts';
 import { generateUID24, generateUID36 } from '../../../shared/ids.ts';
 import { currentTrigger } from '../../../shared/trigger.ts';
 import { host } from '../host.ts';
+import { kindOf } from '../kind.ts';
 import { failureOf, log } from '../process/log.ts';
 import { state } from '../process/state.ts';
+import type { View } from '../ui/view.ts';
 import { toOwner } from './guests.ts';
 import type { Session } from './session.ts';
 import { reportToRecorder } from './test-mode.ts';
@@ -14,9 +16,10 @@ export interface CookieOptions {
   secure?: boolean;
 }
 
-/** A command that failed on a client: the element it was for, and the error. */
+/** What failed on a client: a command with the element or screen that it was for, or an element by itself. */
 export interface ClientFailure {
   id: string;
+  obj?: string;
   error: { message: string; stack?: string };
 }
 
@@ -71,11 +74,14 @@ export function setCookie(session: Session, name: string, value: string, options
   toOwner(session, () => session.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }]));
 }
 
-export function onUpdateElementError(session: Session, { id, error }: ClientFailure): void {
-  const pid: unknown = session.eleMap[id]?.['pid'];
+export function onUpdateElementError(session: Session, { id, obj = id, error }: ClientFailure): void {
+  const place = session.eleMap[obj];
+  const pid: unknown = place?.['pid'];
   session.dttobj.addException(typeof pid === 'string' ? pid : '', error);
+  const view = kindOf(place) === 'view' ? place : place?.['view'];
+  const screen = (view as View | undefined)?.className;
   const told = String(failureOf(error).message).slice(0, 500); // a stranger's page may send whole books
-  log('WARN', `Page exception: ${told}`, 'Session.onUpdateElementError', { sid: session.id });
+  log('WARN', `Page exception: ${told}`, 'Session.onUpdateElementError', { sid: session.id, screen });
   reportToRecorder(session, error, true);
 }
 

@@ -2,6 +2,7 @@ import { isDataMap, kindOf } from '../../core/kind.ts';
 import { rawOf } from '../../core/ui/observe/interception.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { AnyMap } from '../datamap.ts';
+import { titleOf } from '../kinds.ts';
 
 /** What a screen's tree says about a data map and the elements that show it. */
 export interface DeclaredElements {
@@ -66,13 +67,11 @@ export function bindDeclared(map: AnyMap): void {
     return;
   }
   for (const { element, property, column } of targets) {
-    if (!columns[column]) throw new Error(`${titleOf(map)} has no column ${column}`);
+    if (!columns[column]) throw new Error(`The ${titleOf(map)} has no column ${column}`);
     columns[column].addElement(element, property);
   }
   for (const [element, names] of widgets) map.attachElement(element, 'data', [...names]);
 }
-
-const titleOf = ({ name = '' }: AnyMap): string => `The data map ${name}`.trim();
 
 /** Finds an element by its name: in the row template, then in that of the map around this one, then in the screen. */
 function elementNamed(map: AnyMap, name: string, template?: RemElem | null): RemElem {
@@ -80,10 +79,10 @@ function elementNamed(map: AnyMap, name: string, template?: RemElem | null): Rem
   for (const place of [places[0], places[1], places.slice(2)]) {
     const found = new Set<RemElem>();
     for (const top of [place].flat()) if (top) collect(top as unknown as Child, name, found);
-    if (found.size > 1) throw new Error(`${titleOf(map)}: several elements are called ${name}`);
+    if (found.size > 1) throw new Error(`The ${titleOf(map)}: several elements are called ${name}`);
     for (const element of found) return element;
   }
-  throw new Error(`${titleOf(map)}: no element is called ${name}`);
+  throw new Error(`The ${titleOf(map)}: no element is called ${name}`);
 }
 
 /** Looks also at what other data maps have taken out of the screen. */
@@ -103,7 +102,9 @@ function refuseLists(map: AnyMap, template: RemElem): void {
     const raw = rawOf(child);
     const inner = isDataMap(raw) ? (raw as unknown as AnyMap) : undefined;
     if (inner?.template || inner?.declared?.template) {
-      throw new Error(`${titleOf(inner)} belongs among the children of ${map.name}, in whose rows it shows`);
+      throw new Error(
+        `The ${titleOf(inner)} belongs among the children of ${map.name}, in whose rows it shows`,
+      );
     }
     if (kindOf(raw) === 'element') refuseLists(map, raw as unknown as RemElem);
   }

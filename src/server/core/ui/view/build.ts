@@ -1,6 +1,10 @@
+import { run } from '../../../../shared/coroutine.ts';
 import { generateUID24 } from '../../../../shared/ids.ts';
+import { isWaiting } from '../../../../shared/waiting-methods.ts';
 import { isDataMap } from '../../kind.ts';
 import { publishedName } from '../../namespace.ts';
+import { log } from '../../process/log.ts';
+import { raiseLater } from '../../process/turns.ts';
 import type { Session } from '../../session/session.ts';
 import { bagOf } from '../element/bag.ts';
 import { addChild, mergeChildren } from '../element/build.ts';
@@ -40,11 +44,27 @@ export function buildView(
     view.applyDefaults(definition);
     for (const dataMap of dataMaps) dataMap['bindElements']?.();
     app.acs?.applyRules(view);
-    view.onLoad(options);
+    const loading = view.onLoad(options);
+    const idle = dataMaps.filter((dataMap) => dataMap['lack']);
+    if (idle.length) tellLacks(view, idle, loading);
   } catch (error) {
     view.release(); // nobody gets to know the view, so nobody else could end it
     throw error;
   }
+}
+
+/** The log names the data maps that lack something still when `onLoad` has ended. */
+function tellLacks(view: View, dataMaps: Child[], loading: unknown): void {
+  const { app, className: screen } = view;
+  const tell = (): void => {
+    if (!app.eleMap[view.id]) return;
+    for (const dataMap of dataMaps) {
+      const lack = dataMap['lack'] as string | undefined;
+      if (lack) log('WARN', lack, `${screen}.onLoad`, { sid: app.id, screen });
+    }
+  };
+  if (isWaiting(loading)) run(loading, (_, error) => (error ? raiseLater(app, error) : tell()));
+  else tell();
 }
 
 /**

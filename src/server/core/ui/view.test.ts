@@ -287,6 +287,23 @@ test('a derived screen adapts what it inherits under its name, and nothing else'
   });
 });
 
+test('two elements of one name side by side have a handler each', () => {
+  const twin = (text: string) => ({ class: 'Button', name: 'go', innerText: text, _on: { onClick: text } });
+  const clicked: string[] = [];
+  class Twins extends screen([{ class: 'Container', children: [twin('one'), twin('two')] }] as never) {
+    one(): void {
+      clicked.push('one');
+    }
+    two(): void {
+      clicked.push('two');
+    }
+  }
+  publish('Test.Twins', Twins);
+  const [box] = app.show(Twins).elements as unknown as RemElem[];
+  for (const button of box!.elements!) button['onClick']();
+  expect(clicked).toEqual(['one', 'two']);
+});
+
 test('a changed document reaches every screen that shows it', () => {
   const handleDocUpdate = vi.fn();
   class Doc {

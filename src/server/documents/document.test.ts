@@ -238,6 +238,13 @@ test('validation finds what is missing, and knows which keys will still come', a
   expect(await outcome(doc.validate({ childLevel: 0 }))).toBe(true);
 });
 
+test('nothing counts as saved when no database has the name that the class says', async () => {
+  const doc = new Evento(app, { Codice: 'c', Titolo: 'Giro' });
+  doc.inserted = true;
+  expect([await outcome(doc.save()), doc.inserted]).toEqual([false, true]);
+  expect(doc.getErrors()).toEqual(['No database DBEvents for the documents of DocumentTest.Evento']);
+});
+
 test('a validation reports only errors that are new or gone', async () => {
   const list = new Collection<Evento>(app, Evento);
   const doc = list.add(evento({ Titolo: null as never }));

@@ -49,11 +49,23 @@ export type RowOf<T extends Table> = {
 };
 
 /** A table's number stays, too. */
-export const table = <const C extends Readonly<Record<string, Column>>>(
+export function table<const C extends Readonly<Record<string, Column>>>(
   number: number,
   name: string,
   columns: C,
-): Table<C> => ({ number, name, columns });
+): Table<C> {
+  const all = Object.entries(columns).map(([column, given]) => ({ name: column, number: given.number }));
+  refuseTwins(`The columns of ${name}`, all);
+  return { number, name, columns };
+}
+
+/** The database would take one for the other, under a new name. */
+function refuseTwins(what: string, all: readonly { name: string; number: number }[]): void {
+  for (const [i, { name, number }] of all.entries()) {
+    const twin = all.slice(0, i).find((other) => other.number === number);
+    if (twin) throw new Error(`${what}: ${twin.name} and ${name} both have the number ${number}`);
+  }
+}
 
 // ---- What a column is ----
 
@@ -123,9 +135,7 @@ function tableJson(owner: Table): TableJson {
   return { id: idOf(owner, 'itself'), name: owner.name, fields, ...(fks.length ? { fks } : {}) };
 }
 
-export const schemaOf = (name: string, tables: readonly Table[]): SchemaJson => ({
-  id: `${name}-schema`.padEnd(24, '-'),
-  name,
-  type: name,
-  tables: tables.map(tableJson),
-});
+export function schemaOf(name: string, tables: readonly Table[]): SchemaJson {
+  refuseTwins(`The tables of ${name}`, tables);
+  return { id: `${name}-schema`.padEnd(24, '-'), name, type: name, tables: tables.map(tableJson) };
+}

@@ -14,8 +14,9 @@ import type { DataSchema } from './schema.ts';
 
 function storeOf(map: AnyMap): Database {
   const store = map.dataStore;
-  if (!store) throw new Error(`No database for the query of the ${titleOf(map)}`);
-  return store;
+  if (store) return store;
+  const model = map.getDataModel();
+  throw new Error(`No database ${model ? `${model} ` : ''}for the query of the ${titleOf(map)}`);
 }
 
 const withoutQuery = (map: AnyMap): Error =>

@@ -313,5 +313,5 @@ publish('Ion.MainPage', MainPage);
 
 function classOf(what: unknown): ViewClass | undefined {
   const found = typeof what === 'string' ? getClassByName(what) : what;
-  return typeof found === 'function' ? (found as ViewClass) : undefined;
+  return typeof found === 'function' && kindOf(found.prototype) === 'view' ? (found as ViewClass) : undefined;
 }

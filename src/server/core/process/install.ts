@@ -53,6 +53,7 @@ function updateOne(name: string, finish: (error?: string) => void): void {
   const databaseClass = getClassByName(name) as DatabaseClass;
   let database: InstallableDatabase;
   try {
+    if (!databaseClass) throw new Error(`No database is published as ${name}, which its schema is called`);
     database = isOffline() ? new databaseClass(state.sessionMap['S1']) : new databaseClass();
   } catch (error) {
     return finish(reportFailure(name, error));

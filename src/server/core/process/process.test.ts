@@ -121,6 +121,12 @@ test('only what was published can be found by name', () => {
   }
 });
 
+test('of two classes with one name the log tells', () => {
+  for (const value of [class One {}, class Other {}]) publish('Test.Namesake', value);
+  startProcess();
+  expect(lines.join()).toContain('Two classes are published as Test.Namesake');
+});
+
 describe('the schema update', () => {
   const updates: string[] = [];
   const database = (name: string, error?: string, settings: object = {}): { schemaUpdated?: boolean } => {
@@ -152,7 +158,7 @@ describe('the schema update', () => {
     expect(answersTo({ type: 'cdbres', dbname: 'Test.Bad' })).toEqual([]);
     expect(lines.at(-1)).toContain("Can't route CreateDBResult: callback not found");
     const err = expect.stringMatching(
-      /^Can't create\/update db Test.Missing: .*\nCan't create\/update db Test.Bad: no room$/,
+      /^Can't create\/update db Test.Missing: No database is published as .*\nCan't create\/update db Test.Bad: no room$/,
     );
     expect(answersTo({ type: 'cdbres', dbname: 'Test.Good' })).toEqual([
       { type: 'instres', cnt: { err } },

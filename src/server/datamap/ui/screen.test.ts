@@ -76,7 +76,7 @@ test.each<[string, Definition[]]>([
   ['several elements are called riga', [box, span, { ...map, fills: { riga: 'Titolo' } }]],
   ['has no column Nome', [box, { ...map, fills: { riga: 'Nome' } }]],
   [
-    'inner belongs among the children of m',
+    'belongs among the children of m',
     [
       { class: 'Container', name: 'outer', children: [box, inRow] },
       { ...map, template: 'outer' },

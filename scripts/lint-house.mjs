@@ -1,5 +1,5 @@
 // The house rules that no ready-made lint rule covers: who may import whom, no field initialisers in classes whose
-// base class runs their code from its constructor, and how nodes are searched.
+// base class runs their code from its constructor, answers that nobody has waited for, and how nodes are searched.
 import path from 'node:path';
 
 const source = path.resolve('src');
@@ -103,6 +103,31 @@ const singleNamesRule = {
 };
 const nameOf = (node) => node.name ?? node.property?.name ?? '';
 
+/** Waiting methods whose outcome decides what comes next. */
+const asks = /^(confirm|prompt|save|validate|load[A-Z]?\w*)$/;
+
+/** Whether an expression decides, by itself or as a part of what does. */
+function decides(node) {
+  const { parent } = node;
+  if (parent.type === 'UnaryExpression') return parent.operator === '!';
+  if (parent.type === 'LogicalExpression') return decides(parent);
+  return parent.test === node;
+}
+
+const waitForAnswersRule = {
+  create(context) {
+    const isOfServerSide = ['server', 'app'].includes(layerOf(context.filename));
+    if (!isOfServerSide || isTest(context.filename)) return {};
+    return {
+      CallExpression(node) {
+        const name = node.callee.property?.name;
+        if (!asks.test(name ?? '') || !decides(node)) return;
+        context.report({ node, message: `Write "yield*" before it: what "${name}" gives is always true.` });
+      },
+    };
+  },
+};
+
 /** Their constructors run nothing of what extends them. */
 const plainBases = /Error$|^Share$/;
 
@@ -128,5 +153,6 @@ export default {
     'tests-without-club': testsWithoutClubRule,
     'single-names': singleNamesRule,
     'no-field-initialisers': noFieldInitialisersRule,
+    'wait-for-answers': waitForAnswersRule,
   },
 };

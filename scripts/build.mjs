@@ -192,7 +192,7 @@ async function tools(given) {
 async function classFiles(given) {
   const appModule = (file) => idOf(path.resolve(app, `${file}.ts`));
   const register = await readModule('register');
-  const list = [];
+  const files = new Map();
   let packed = given;
   for (const [, file] of register.matchAll(/^import '\.\/(.+)\.ts';/gm)) {
     const text = await readModule(file);
@@ -202,13 +202,18 @@ async function classFiles(given) {
         `${app}/${file}.ts stands in register.ts but publishes no class. It has to end with a line such as publish('Name', Name);`,
       );
     const place = name.replaceAll('.', '/');
+    if (files.has(place))
+      throw new BuildFault(
+        `${files.get(place)} and ${app}/${file}.ts both publish ${name}. Each needs a name of its own.`,
+      );
+    files.set(place, `${app}/${file}.ts`);
     const script = await pageScript([appModule(file)], { given: packed, minify, names: false });
     packed = script.packed;
     await write(out('server', 'classes', `${place}.js`), script.text);
-    list.push(`../server/classes/${place}`);
   }
   const main = await pageScript([appModule('register')], { given: packed, minify, names: false });
   await write(out('server', 'app.js'), main.text);
+  const list = Array.from(files.keys(), (place) => `../server/classes/${place}`);
   const classes = `OfflineBuild = true;\nApp.classesToLoad = ${JSON.stringify(list)};\n`;
   await write(out('www', 'classes.js'), classes);
 }

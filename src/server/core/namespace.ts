@@ -31,9 +31,6 @@ export function prepareClass(value: Function): void {
   prepare(value, (_, [app]) => (app as { id?: string } | undefined)?.id);
 }
 
-/** Names that a second class has asked for in vain, until somebody has told of them. */
-export const namesakes = new Set<string>();
-
 /**
  * Makes a class known under a name with dots between the levels, and prepares it. A name that is taken keeps its
  * class.
@@ -51,7 +48,6 @@ export function publish(name: string, value: object): void {
   if (taken === undefined) at[last] = value;
   else if (typeof value === 'function' && typeof taken !== 'function')
     throw new Error(`No class can be called ${name}: there are others whose names begin with "${name}."`);
-  else if (taken !== value && typeof taken === 'function') namesakes.add(name);
   names.set(value, name);
   (value as Publishable).published?.(name);
 }

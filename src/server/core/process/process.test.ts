@@ -121,12 +121,6 @@ test('only what was published can be found by name', () => {
   }
 });
 
-test('of two classes with one name the log tells', () => {
-  for (const value of [class One {}, class Other {}]) publish('Test.Namesake', value);
-  startProcess();
-  expect(lines.join()).toContain('Two classes are published as Test.Namesake');
-});
-
 describe('the schema update', () => {
   const updates: string[] = [];
   const database = (name: string, error?: string, settings: object = {}): { schemaUpdated?: boolean } => {

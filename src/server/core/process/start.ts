@@ -4,7 +4,7 @@ import { msgTypeMap } from '../../../shared/wire/parent-message.ts';
 import { transCmdMap, transPropMap, transStyleMap } from '../../../shared/wire/short-keys.ts';
 import { messageTypes, readPhoneContent } from '../../../shared/wire/sync-envelope.ts';
 import { host, isOffline } from '../host.ts';
-import { App, namesakes } from '../namespace.ts';
+import { App } from '../namespace.ts';
 import { getCookiesFromClient, processAppMessage } from '../requests/app-message.ts';
 import { processServices } from '../services.ts';
 import { openSession, type Session } from '../session/session.ts';
@@ -100,9 +100,6 @@ function initApp(message: Extract<ToApp, { type: 'initApp' }>): void {
     if (logger) state.logger = logger;
     log('DEBUG', 'Inited app child', 'App.handleMessage');
   } else if (state.info && workerIdx !== undefined) state.info.workerIdx = workerIdx;
-  for (const twice of namesakes)
-    log('WARN', `Two classes are published as ${twice}: that name opens only the first`, 'App.publish');
-  namesakes.clear();
 }
 
 export function handleDeleteChildApp({ sid }: { sid: string }): void {

@@ -76,13 +76,18 @@ export class BookForm extends screen(tree) implements HandlersOf<typeof tree> {
     return book;
   }
   *saveBook(): Waiting<void> {
-    if (yield* this.book.save()) this.app.main.pop();
+    yield* this.store(this.book);
   }
   *deleteBook(): Waiting<void> {
     if (!(yield* this.app.confirm('Delete this book?'))) return;
     const gone = this.book.clone(); // the form keeps the book when it can't be deleted
     gone.deleted = true;
-    if (yield* gone.save()) this.app.main.pop();
+    yield* this.store(gone);
+  }
+  /** Fields show what is wrong with them; the rest is said here. */
+  *store(book: Book): Waiting<void> {
+    if (yield* book.save()) this.app.main.pop();
+    else if (book.rowError) this.app.alert(book.rowError);
   }
 }
 publish('BookForm', BookForm);

@@ -245,6 +245,13 @@ test('nothing counts as saved when no database has the name that the class says'
   expect(doc.getErrors()).toEqual(['No database DBEvents for the documents of DocumentTest.Evento']);
 });
 
+test('an error of a property that does not exist counts for the whole document, until the next validation', async () => {
+  const doc = evento();
+  doc.setError('Too late', 'Titol');
+  expect([doc.rowError, doc.hasErrors()]).toEqual(['Too late', true]);
+  expect([await outcome(doc.validate()), doc.hasErrors()]).toEqual([true, false]);
+});
+
 test('a validation reports only errors that are new or gone', async () => {
   const list = new Collection<Evento>(app, Evento);
   const doc = list.add(evento({ Titolo: null as never }));

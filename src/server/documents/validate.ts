@@ -125,9 +125,12 @@ function comesFromCounter(doc: Document, dmCode: string): boolean {
   return false;
 }
 
-export function setError(row: Document, error: unknown, property: string | undefined): void {
+export function setError(row: Document, error: unknown, given: string | undefined): void {
   const { document: doc } = row;
   const text = textOf(doc, error);
+  const isKnown = !given || Boolean(doc.schema.columns[given]);
+  if (!isKnown && !text) return;
+  const property = isKnown ? given : undefined; // no field would show it, and no validation take it away
   if (!property) doc.intProps.refused = error instanceof Refusal;
   if (doc.getError(property) === text) return;
   if (!property) doc.rowError = text;

@@ -81,7 +81,8 @@ function reportFailure(name: string, error: unknown): string {
 
 export function handleInstallMsg(): void {
   if (!state.info) {
-    host.send({ type: 'instres', cnt: { err: state.uncaughtException ?? 'Missing App.info structure' } });
+    const missing = 'Missing App.info structure, which register.ts has to set as state.info';
+    host.send({ type: 'instres', cnt: { err: state.uncaughtException ?? missing } });
     return;
   }
   updateDbSchema((err) => host.send({ type: 'instres', cnt: err ? { err } : { appinfo: state.info } }));

@@ -17,10 +17,12 @@ describeInChromium('the example', () => {
     await press(page.getByLabel('New book'));
     expect(await page.title()).toBe('Books');
     await press(shown(page, 'Save'));
+    await press(shown(page, 'Ok'));
     await shown(page, 'Title cannot be null').waitFor();
     await enter(page.getByLabel('Title'), title);
     await enter(page.getByLabel('Year'), '18150');
     await press(shown(page, 'Save'));
+    await press(shown(page, 'Ok'));
     await shown(page, 'This year is still to come').waitFor();
     await enter(page.getByLabel('Year'), '1815');
     await press(shown(page, 'Save'));

@@ -84,10 +84,10 @@ export class BookForm extends screen(tree) implements HandlersOf<typeof tree> {
     gone.deleted = true;
     yield* this.store(gone);
   }
-  /** Fields show what is wrong with them; the rest is said here. */
+  /** Fields show what is wrong with them, too; but not everything has a field here. */
   *store(book: Book): Waiting<void> {
     if (yield* book.save()) this.app.main.pop();
-    else if (book.rowError) this.app.alert(book.rowError);
+    else this.app.alert(book.getErrors().join('\n'));
   }
 }
 publish('BookForm', BookForm);

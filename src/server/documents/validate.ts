@@ -128,7 +128,7 @@ function comesFromCounter(doc: Document, dmCode: string): boolean {
 export function setError(row: Document, error: unknown, given: string | undefined): void {
   const { document: doc } = row;
   const text = textOf(doc, error);
-  const isKnown = !given || Boolean(doc.schema.columns[given]);
+  const isKnown = !given || Boolean(row.getSchema().columns[given]);
   if (!isKnown && !text) return;
   const property = isKnown ? given : undefined; // no field would show it, and no validation take it away
   if (!property) doc.intProps.refused = error instanceof Refusal;

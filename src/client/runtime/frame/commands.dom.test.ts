@@ -54,6 +54,23 @@ test('a click opens what it leads to at once, and a second one in haste opens no
   expect([opened.opener, server.events()]).toMatchObject([null, [click, click]]);
 });
 
+test('a link in a text opens alone, beside the app, and one that leads nowhere is part of the text', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue({} as never);
+  server.open({ class: 'Element', id: 'a', opens: 'https://x.test/', events: ['onClick'] });
+  const press = (link: string): string[] => {
+    nodeOf('a').innerHTML = `<a ${link}>there</a>`;
+    open.mockClear();
+    nodeOf('a').querySelector('a')!.click();
+    return [
+      ...open.mock.calls.map(([href, target]) => `${href} ${target}`),
+      ...server.events().map(({ id }) => id),
+    ];
+  };
+  expect(press('href="https://y.test/" rel="noopener"')).toEqual(['https://y.test/ _blank']);
+  expect(press('href="https://y.test/"')).toEqual(['https://y.test/ _self']);
+  expect(press('href="javascript:void(0)"')).toContain('onClick');
+});
+
 test.each(['javascript:alert(1)', 'https://x.test:port'])('the screen hears of a click on %s', (opens) => {
   const open = vi.spyOn(window, 'open');
   server.open({ class: 'Element', id: 'a', opens, events: ['onClick'] });
@@ -107,6 +124,10 @@ test("a launcher gets whole addresses, since it is not at the app's place", () =
     [],
     [expect.not.objectContaining({ opened: 'https://x.test' })],
   ]);
+
+  nodeOf('a').innerHTML = '<a href="https://y.test/" rel="noopener">there</a>';
+  nodeOf('a').querySelector('a')!.click();
+  expect([open.mock.calls, post.mock.lastCall]).toMatchObject([[], [{ cnt: { href: 'https://y.test/' } }]]);
 });
 
 test('cookies stay in the page, or with the shell where it keeps them', () => {

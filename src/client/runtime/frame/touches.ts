@@ -100,10 +100,25 @@ export function pressCounts(event?: Event, widget?: Pressed): boolean {
   if (!event) return true;
   const taker = taken.get(event);
   if (taker && taker !== event.currentTarget) return false;
+  if (widget && isOnInnerLink(event)) return false;
   if (isFromPointer(event) && isOnNewLayer(event)) return false;
   const { debouncingTimeout = 0, lastClickTime = -Infinity } = widget ?? {};
   const since = event.timeStamp - lastClickTime;
   return event.type === 'dblclick' || since === 0 || since >= debouncingTimeout; // 0: it is the very click
+}
+
+/** The link that a press follows. What leads nowhere, or is being written, is none. */
+export function pressedLink({ target }: Event): HTMLAnchorElement | undefined {
+  const link = (target as Element | null)?.closest<HTMLAnchorElement>('a[href]');
+  const leadsAway = link && !link.isContentEditable && !/^(#|javascript:|$)/.test(link.getAttribute('href')!);
+  return leadsAway ? link : undefined;
+}
+
+/** A link in a widget's text has the press to itself. */
+function isOnInnerLink(event: Event): boolean {
+  const link = pressedLink(event);
+  const node = event.currentTarget as Element;
+  return link !== undefined && link !== node && node.contains(link);
 }
 
 /** Keys and scripts click too, but at no place. */

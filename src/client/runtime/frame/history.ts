@@ -60,8 +60,9 @@ export class AppHistory {
 
   /** What a page's own button does, and the phone's. */
   back(event: Event = new PopStateEvent('popstate')): void {
+    if (this.isWaiting()) return; // or the browser would tell of it after the answer, as of a "back" of its own
     if ((history.state as Kept).place) history.back();
-    else if (!this.isWaiting()) this.ask(event); // whoever came back to the app has more screens here than entries
+    else this.ask(event); // whoever came back to the app has more screens here than entries
   }
 
   /** Puts back the entry that the present "back" has used up: the user stays where he is. */
@@ -87,7 +88,7 @@ export class AppHistory {
     history.go(-place);
   }
 
-  /** The server side has said something. */
+  /** What the server side has said is shown. */
   answered(): void {
     this.askedAt = -patience;
   }

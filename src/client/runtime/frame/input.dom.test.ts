@@ -89,6 +89,25 @@ test('going back is an event, until the app is taken out of its page', () => {
   expect(back()).toEqual([]);
 });
 
+test('a press on "back" counts again when the answer to the one before is shown', () => {
+  const back = vi.spyOn(history, 'back').mockReturnValue();
+  const { frame } = server;
+  frame.goBack = () => false; // the server side is to answer
+  frame.historyPush({});
+  const state = history.state as unknown;
+  frame.historyPush({});
+  const press = (): number => (frame.history.back(), back.mock.calls.length);
+  const seen = [press()];
+  window.dispatchEvent(new PopStateEvent('popstate', { state }));
+  seen.push(press());
+  frame.paused = true;
+  server.send({ obj: 'row', id: 'updateElement', cnt: {} });
+  seen.push(press());
+  frame.paused = false;
+  frame.processCache();
+  expect([...seen, press()]).toEqual([1, 1, 1, 2]);
+});
+
 test('a key pressed on no element goes to the topmost screen', () => {
   server.send({
     id: 'openView',

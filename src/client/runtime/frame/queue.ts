@@ -27,7 +27,6 @@ const frameCommands = new Set([
 const slice = 10;
 
 export function processRequest(frame: MainFrame, commands: UiCommand[]): void {
-  frame.history.answered();
   if (!isOffline()) frame.translate(commands);
   if (Client.logcmd) for (const command of commands) write('comes', command);
   const last = commands.at(-1);
@@ -100,6 +99,7 @@ function run(frame: MainFrame): void {
     if (command.id === 'insertBefore' || command.id === 'removeChild') mayStop = false;
     if (mayStop && performance.now() - started > slice) return;
   }
+  frame.history.answered();
 }
 
 /** The element or screen that a command changes or opens: of a new child, the child. */

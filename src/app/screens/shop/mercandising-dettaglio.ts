@@ -20,7 +20,6 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
   override onLoad({ gadget, prenot }: Routes['MercandisingDettaglio']): void {
     this.dmGadget.document = gadget;
     this.btnEdit.visible = isStaff(this.app.Utente);
-    this.setTemplate();
     const rights = rightsOnBooking(this.member.Codice, gadget, prenot);
     this.IonListPren.visible = rights.section;
     this.btnPrenota.visible = this.btnCancella.visible = rights.buttons;
@@ -65,6 +64,7 @@ export class MercandisingDettaglio extends clubScreen(tree) implements HandlersO
     }
   }
   componiGadget({ document: item }: Merchandising): void {
+    this.setTemplate();
     this.PrezzoGadget.innerText = `€ ${CVDB.Utils.formatNumber(this.app, item.Prezzo)}`;
     this.RowNumeroPezzi.NumeroPezzi.innerText = String(item.NumeroPezzi ?? '');
     this.IonGrid.Prenotazioni.Prenotazioni.innerText = String(item.Prenotazioni ?? '');

@@ -9,7 +9,7 @@ import { lookSheet } from './build/look-sheet.mjs';
 import { licencesOf } from './build/licences.mjs';
 import { idOf, loader, pageScript } from './build/page-scripts.mjs';
 import { phoneFiles } from './build/phone.mjs';
-import { app, BuildFault, loadModule, out, readModule } from './build/place.mjs';
+import { app, BuildFault, out, readModule, readSettings } from './build/place.mjs';
 import { sheetsBelow, styleSheet } from './build/style-sheet.mjs';
 import { sqliteWorker } from './build/sqlite-worker.mjs';
 
@@ -79,7 +79,7 @@ async function pages() {
 
 /** A page of the app, with the name that tabs and screen readers give it, and the language in which they read it. */
 async function pageText(page) {
-  const { settings } = await loadModule('settings');
+  const settings = await readSettings();
   let text = await readFile(`src/pages/${page}.html`, 'utf8');
   for (const [english, own] of Object.entries(settings.pageWords ?? {}))
     text = text.replaceAll(english, () => own);

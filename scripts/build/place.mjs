@@ -27,6 +27,16 @@ export const readText = (file) =>
 /** The text of one of the app's modules, by its name without the ending. */
 export const readModule = (name) => readText(`${app}/${name}.ts`);
 
+/** What browsers and launchers call the app. */
+export async function readSettings() {
+  const { settings } = await loadModule('settings');
+  const { name, language, onPhones } = settings ?? {};
+  const needed = { name, language, 'onPhones.name': onPhones?.name, 'onPhones.title': onPhones?.title };
+  const missing = Object.keys(needed).filter((key) => !needed[key]);
+  if (!missing.length) return settings;
+  throw new BuildFault(`The settings in ${app}/settings.ts lack ${missing.join(', ')}.`);
+}
+
 /** What a module of the app exports that imports nothing but types. */
 export async function loadModule(name) {
   const { code } = await esbuild.transform(await readModule(name), { loader: 'ts' });

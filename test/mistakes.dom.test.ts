@@ -64,12 +64,12 @@ test.each<[string, ((app: Session) => void) | undefined, RegExp | undefined]>([
   [
     'a data map without a query',
     showing([books]),
-    /^The data map books of Test.Shelf never loads by itself: it has autoLoad, but no query/,
+    /^The data map books of Test.Shelf has autoLoad, but no query after onLoad/,
   ],
   [
     'a data map without a database',
     showing([{ ...books, query: 'select 1' }]),
-    /^The data map books of Test.Shelf never loads by itself: its query names no database/,
+    /^The data map books of Test.Shelf has autoLoad, but no database after onLoad/,
   ],
   [
     'only what is wrong: a data map that gets its query late',

@@ -1,6 +1,7 @@
 import { askedHere, type Resumer, type Waiting } from '../../shared/coroutine.ts';
 import { kindOf, markKind } from '../core/kind.ts';
-import { publish } from '../core/namespace.ts';
+import { classNameOf, publish } from '../core/namespace.ts';
+import { warnOnce } from '../core/process/log.ts';
 import { strangersConnect } from '../core/process/state.ts';
 import type { PlainDefinition } from '../core/ui/definition.ts';
 import type { Parent } from '../core/ui/element/tree.ts';
@@ -14,7 +15,7 @@ import { buildMap } from './build.ts';
 import { copyRows, toCollection, type DocumentClass, type DocumentMaps } from './copy.ts';
 import { find, isBoolean, parseFindExpression, type FindFilter } from './find.ts';
 import { debugForm, mapFromJson, mapToJson, type DataMapJson } from './json.ts';
-import { isDataMap } from './kinds.ts';
+import { isDataMap, titleOf } from './kinds.ts';
 import { lackOf, load, refreshData, startAutoload, type LoadOptions } from './load.ts';
 import { MapState, type MapQuery } from './map-state.ts';
 import * as order from './order.ts';
@@ -97,7 +98,7 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   startAutoload(): void {
     startAutoload(this);
   }
-  /** Why the map will never load by itself, though it is to. */
+  /** Why the map doesn't load by itself yet, though it is to. */
   get lack(): string | undefined {
     return lackOf(this);
   }
@@ -382,6 +383,7 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   }
   sort(): void {
     if (!this.uiRows.length || !this.sortBy.length) return;
+    this.tellUnknownOrder();
     const own = DataMap.prototype as DataMap<R>; // a collection's own versions reach linked lists too
     own.reuseElements.call(this, this.uiRows.length);
     this.uiRows.sort((one, other) => this.compareRows(one, other));
@@ -390,6 +392,13 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
     own.removeUnusedElements.call(this);
     output.renew(this);
     this.setPosition(); // another row may stand there now
+  }
+  /** Rows without the column stay as they came, which looks like any other order. */
+  private tellUnknownOrder(): void {
+    const unknown = order.unknownColumn(this.sortBy, this.uiRows.find(Boolean)!);
+    if (unknown === undefined) return;
+    const owner = classNameOf(this.getRowClass()) ?? `The ${titleOf(this)}`;
+    warnOnce(`${owner} has no column ${unknown}, by which a list is to be sorted`, 'DataMap.sort');
   }
   compareRows(one: R | undefined, other: R | undefined): number {
     return order.compareRows(this.sortBy, one, other);

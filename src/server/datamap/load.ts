@@ -266,10 +266,11 @@ export function startAutoload(map: AnyMap): void {
 /** Rows that code has put in need no load, and documents bring what their load needs. */
 export function lackOf(map: AnyMap): string | undefined {
   if (!map.autoLoad || map.rows.length || kindOf(map) === 'collection') return undefined;
-  const begin = `The ${titleOf(map)} never loads by itself`;
-  if (!map.query) return `${begin}: it has autoLoad, but no query. The tree or onLoad has to give it one`;
+  const begin = `The ${titleOf(map)} has autoLoad, but`;
+  const end = 'after onLoad, and stays empty until it gets one';
+  if (!map.query) return `${begin} no query ${end}`;
   if (map.dataStore) return undefined;
-  return `${begin}: its query names no database as "dm", and onLoad sets no dataStore`;
+  return `${begin} no database ${end}: its query names none as "dm", and onLoad sets no dataStore`;
 }
 
 /** The lists that wait to be visible, with what watches them. */

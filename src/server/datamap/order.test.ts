@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { eventMap } from '../../../test/datamap/map.ts';
+import { state } from '../core/process/state.ts';
 import type { DataMap } from './datamap.ts';
 import { compareForSort } from './order.ts';
 
@@ -58,4 +59,17 @@ test('a row that becomes visible again takes its place', () => {
   expect(values(plain, 'Km')).toEqual([1, 2, 4]);
   first!.hidden = false;
   expect(values(plain, 'Km')).toEqual([0, 1, 2, 4]);
+});
+
+test('the log names a column that the list is to be sorted by and does not have', () => {
+  const log = vi.fn();
+  state.logger = { log };
+  const map = eventMap();
+  Object.assign(map, { name: 'events' });
+  map.add({ Titolo: 'Lago' });
+  for (const order of ['Titolo', 'Titlo', 'Titlo desc']) map.orderBy = order;
+  delete state.logger;
+  expect(log.mock.calls.map(([, text]) => text as string)).toEqual([
+    'The data map events has no column Titlo, by which a list is to be sorted',
+  ]);
 });

@@ -77,6 +77,13 @@ export const placeTokens = (criteria: readonly Criterion[], columns: Columns): Q
       ...(order === 'desc' ? { order: 'd' } : {}),
     }));
 
+/** A name by which the row can't be sorted, since it has neither a column nor a member that is called so. */
+export function unknownColumn(criteria: readonly Criterion[], row: DataRow): string | undefined {
+  if ('onCompare' in row) return undefined; // documents of this class judge by themselves
+  const columns = row.getSchema()?.columns ?? {};
+  return criteria.flatMap(Object.keys).find((name) => !columns[name] && !(name in row));
+}
+
 /** Negative, 0 or positive. Null counts as 0, and as the number that a text holds beside one. */
 export function compareForSort(one: unknown, other: unknown): number {
   if (typeof one === 'string' && typeof other === 'string') return one < other ? -1 : one > other ? 1 : 0;

@@ -3,7 +3,7 @@ import { generateUID24 } from '../../../../shared/ids.ts';
 import { isWaiting } from '../../../../shared/waiting-methods.ts';
 import { isDataMap } from '../../kind.ts';
 import { publishedName } from '../../namespace.ts';
-import { log } from '../../process/log.ts';
+import { warnOnce } from '../../process/log.ts';
 import { raiseLater } from '../../process/turns.ts';
 import type { Session } from '../../session/session.ts';
 import { bagOf } from '../element/bag.ts';
@@ -60,7 +60,7 @@ function tellLacks(view: View, dataMaps: Child[], loading: unknown): void {
     if (!app.eleMap[view.id]) return;
     for (const dataMap of dataMaps) {
       const lack = dataMap['lack'] as string | undefined;
-      if (lack) log('WARN', lack, `${screen}.onLoad`, { sid: app.id, screen });
+      if (lack) warnOnce(lack, `${screen}.onLoad`, { sid: app.id, screen });
     }
   };
   if (isWaiting(loading)) run(loading, (_, error) => (error ? raiseLater(app, error) : tell()));

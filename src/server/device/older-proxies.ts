@@ -167,7 +167,7 @@ function form(plugin: string, ...methods: object[]): Form {
 export const olderForms = {
   BarcodeScanner: form('barcodeScanner', ask('scan', 'already scanning')),
   Camera: form('camera', hooks('onUpload'), {
-    getPicture(this: PluginProxy, options: { sid?: string }) {
+    getPicture(this: PluginProxy, options: { sid?: string } = {}) {
       options.sid = this.app.id;
       send(this, 'getPicture', { cnt: options });
     },

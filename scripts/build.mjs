@@ -232,6 +232,8 @@ const libraries = () =>
 /** The app's own files, under the names by which its code asks for them. */
 async function resources() {
   await mkdir(out('www', 'resources'), { recursive: true });
+  if (existsSync(`${app}/resources`))
+    await cp(`${app}/resources`, out('www', 'resources'), { recursive: true });
   if (!existsSync(`${app}/resources.ts`)) return;
   const names = await readModule('resources');
   const icons = await iconFont('src/assets/club-icons', 'icomoon');

@@ -30,8 +30,8 @@ export const readModule = (name) => readText(`${app}/${name}.ts`);
 /** What browsers and launchers call the app. */
 export async function readSettings() {
   const { settings } = await loadModule('settings');
-  const { name, language, onPhones } = settings ?? {};
-  const needed = { name, language, 'onPhones.name': onPhones?.name, 'onPhones.title': onPhones?.title };
+  const { name, language, onPhones, logo } = settings ?? {};
+  const needed = { name, language, 'onPhones.name': onPhones?.name, 'onPhones.title': onPhones?.title, logo };
   const missing = Object.keys(needed).filter((key) => !needed[key]);
   if (!missing.length) return settings;
   throw new BuildFault(`The settings in ${app}/settings.ts lack ${missing.join(', ')}.`);

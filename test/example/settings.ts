@@ -4,4 +4,6 @@ export const settings = {
   language: 'en',
   /** The name under which launchers keep the app, and what they show of it. */
   onPhones: { name: 'Books', title: 'Books', header: 'A shelf for all of us' },
+  /** The picture with which launchers start, as a file seen from here. */
+  logo: 'resources/logo.svg',
 };

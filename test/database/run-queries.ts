@@ -1,46 +1,13 @@
 import { expect, test } from 'vitest';
 import type { Database } from '../../src/server/database/database.ts';
-import type { QueryToken, RowSchema } from '../../src/server/database/model/query.ts';
-import { byChance, type Chance } from '../setup/chance.ts';
+import type { RowSchema } from '../../src/server/database/model/query.ts';
+import { byChance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
+import { AnyQuery } from './any-query.ts';
 import { queries } from './queries.ts';
 
-/** An operation and what it gives. Its operands may be operations, too, and so on. */
-interface Operation {
-  token: QueryToken;
-  value: number | boolean;
-}
-
-const operators = {
-  '+': (a: number, b: number) => a + b,
-  '-': (a: number, b: number) => a - b,
-  '*': (a: number, b: number) => a * b,
-  '=': (a: number, b: number) => a === b,
-  '<': (a: number, b: number) => a < b,
-  and: (a: boolean, b: boolean) => a && b,
-  or: (a: boolean, b: boolean) => a || b,
-};
-
-/** A token with its operands, or a list with the operator between them: both mean the same. */
-function operation(chance: Chance, kinds: readonly (keyof typeof operators)[], depth: number): Operation {
-  const expr = chance.pick(depth > 0 ? kinds : kinds.filter((kind) => kind !== 'and' && kind !== 'or'));
-  const inner = expr === 'and' || expr === 'or' ? conditions : numbers;
-  const [one, other] = [0, 1].map((): Operation => {
-    if (inner === conditions || (depth > 0 && chance.below(2))) return operation(chance, inner, depth - 1);
-    const value = chance.below(4);
-    return { token: { expr: value || '0' }, value };
-  }) as [Operation, Operation];
-  const p = [one.token, other.token];
-  const token = chance.below(2) ? { expr, op: true, p } : { p: [one.token, { expr, op: true }, other.token] };
-  const value = operators[expr](one.value as never, other.value as never);
-  if (typeof value === 'number' || chance.below(3)) return { token, value };
-  return { token: { expr: 'not', op: true, p: [token] }, value: !value };
-}
-const numbers = ['+', '-', '*'] as const;
-const conditions = ['=', '<', 'and', 'or'] as const;
-
 /** Runs the table of queries on a real database that holds its rows. `open` gives a new object for it. */
-export function describeQueries(open: () => Database): void {
+export function describeQueries(open: () => Database, mixesGroups = true): void {
   test.each(queries)('$what', async ({ query, rows: expected }) => {
     const db = open();
     const parameters: unknown[] = [];
@@ -59,15 +26,21 @@ export function describeQueries(open: () => Database): void {
     expect(result.rows.map((_, i) => db.getRow(result, i, { columns }))).toEqual(expected);
   });
 
-  byChance('operators mean the same in whatever others they stand', 20, async (chance) => {
-    const made = Array.from({ length: 20 }, () => operation(chance, conditions, 3));
-    const select = made.map(({ token }, i): QueryToken => {
-      const [yes, no] = [{ expr: 1 }, { expr: '0' }];
-      return { expr: 'if', funct: true, p: [token, yes, no], alias: `V${i}` };
+  describeAnyQueries(open, mixesGroups);
+}
+
+/** Compares what queries of all kinds give with what they mean. */
+export function describeAnyQueries(open: () => Database, mixesGroups = true): void {
+  byChance('whatever stands in whatever else, a query gives the rows that it means', 200, async (chance) => {
+    const { query, rows } = new AnyQuery(chance, mixesGroups).select(undefined, 3);
+    const [db, parameters] = [open(), []];
+    const sql = db.createSqlStatement({ type: 's', ...query }, parameters);
+    const result = await outcome(db.executeSQL(sql, true, parameters)).catch((error: Error) => {
+      error.message += `\n${sql}`;
+      throw error;
     });
-    const db = open();
-    const sql = db.createSqlStatement({ type: 's', select });
-    const { rows } = await outcome(db.executeSQL(sql, true));
-    expect(Object.values(rows[0]!).map(Number), sql).toEqual(made.map(({ value }) => Number(value)));
+    const found = result.rows.map((row) => Number(Object.values(row)[0]));
+    const inOrder = (values: number[]): number[] => values.sort((a, b) => a - b);
+    expect(inOrder(found), sql).toEqual(inOrder(rows({})));
   });
 }

@@ -1,5 +1,5 @@
 import type { QueryToken, SelectParts } from '../model/query.ts';
-import { exprOf, usesAggregates, write, type Composition } from './tokens.ts';
+import { exprOf, operatorIn, usesAggregates, write, type Composition } from './tokens.ts';
 
 interface Conditions {
   tokens: QueryToken[];
@@ -40,7 +40,7 @@ export function groupingOf(c: Composition, query: SelectParts, selected: readonl
   const group = (query.group ?? []).map((token) => write(c, token));
   select.forEach((token, i) => {
     const text = selected[i]!;
-    if (text.trimStart().startsWith('--') || isConstant(token) || aggregates(token)) return;
+    if (text.trimStart().startsWith('--') || isConstant(c, query, token) || aggregates(token)) return;
     const name = token.select
       ? undefined
       : (token.alias ?? (token.from === undefined ? undefined : exprOf(token)));
@@ -50,11 +50,19 @@ export function groupingOf(c: Composition, query: SelectParts, selected: readonl
   return { where: rows, group, having };
 }
 
-/** A constant is the same in every row; and a database takes a number in "group by" for the place of a column. */
-function isConstant(token: QueryToken): boolean {
-  if (token.select || token.from !== undefined || token.p || token.funct) return false;
+/**
+ * What names nothing of this query's tables is the same in all its rows; and a database takes a number in "group by" for the
+ * place of a column.
+ */
+function isConstant(c: Composition, query: SelectParts, token: QueryToken): boolean {
+  if (token.select) return false;
+  const { from, p, funct } = token;
+  if (from !== undefined)
+    return from !== '' && !query.from?.some(({ alias, expr }) => (alias ?? expr) === from);
   if (token.asPar || 'locVar' in token || token.clientRef) return true;
-  return /^\s*(\d+(\.\d+)?|'([^']|'')*'|null)\s*$/i.test(exprOf(token) ?? 'null');
+  if (p) return p.every((operand) => isConstant(c, query, operand));
+  if (funct || operatorIn(c, token)) return true;
+  return /^\s*(-?\d+(\.\d+)?|'([^']|'')*'|null|[()])\s*$/i.test(exprOf(token) ?? 'null');
 }
 
 /** Two texts are the same when they differ only in the numbers of parameters with equal values. */

@@ -194,13 +194,28 @@ export const directionOf = (token: QueryToken): string =>
 
 export const write = (c: Composition, token: QueryToken): string => writeBare(c, token) + directionOf(token);
 
-/** Tokens from left to right. The first operator splits them; the others stay inside the two sides. */
-export function writeList(c: Composition, items: QueryToken[]): string {
-  const at = items.findIndex((item) => {
-    if (item.select || item.p || item.from !== undefined) return false;
-    const name = exprOf(item);
-    return name !== undefined && Object.hasOwn(c.functions, name) && c.functions[name]!.op === true;
+/** The name of an operator that stands alone in a list. */
+export function operatorIn({ functions }: Composition, item: QueryToken | undefined): string | undefined {
+  if (!item || item.select || item.p || item.from !== undefined) return undefined;
+  const name = exprOf(item);
+  return name !== undefined && Object.hasOwn(functions, name) && functions[name]!.op ? name : undefined;
+}
+
+/** An operation keeps its operands from the operators on both its sides, however those share out the list. */
+function withBrackets(c: Composition, items: QueryToken[]): QueryToken[] {
+  if (!items.some((item) => !item.select && item.p)) return items;
+  return items.map((item, i) => {
+    const [before, behind] = [operatorIn(c, items[i - 1]), operatorIn(c, items[i + 1])];
+    const isOpen =
+      (before && needsBrackets(c, before, item, 1)) || (behind && needsBrackets(c, behind, item, 0));
+    return isOpen ? { expr: `(${write(c, item).trim()})` } : item;
   });
+}
+
+/** Tokens from left to right. The first operator splits them; the others stay inside the two sides. */
+export function writeList(c: Composition, list: QueryToken[]): string {
+  const items = withBrackets(c, list);
+  const at = items.findIndex((item) => operatorIn(c, item) !== undefined);
   if (at < 0) return writeSequence(c, items);
 
   const name = exprOf(items[at]!)!;

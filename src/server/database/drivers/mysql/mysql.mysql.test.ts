@@ -31,7 +31,8 @@ describeOnMySQL('on MariaDB', () => {
       await outcome(db.updateSchema());
       for (const query of rows) await write(db, db.createSqlStatement(query));
     });
-    describeQueries(() => open(schema));
+    // MariaDB loses rows where groups and subqueries meet.
+    describeQueries(() => open(schema), false);
   });
 
   describe('changes of a schema', () => describeSchemaChanges(opener()));

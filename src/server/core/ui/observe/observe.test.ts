@@ -144,6 +144,17 @@ describe.each([
     ]);
   });
 
+  test('a value that an element has only while it moves does not stay there', async () => {
+    const { client, view } = await open();
+    const place = sent.length;
+    view.field.value = 'b';
+    view.box.appendChild(view.field as never);
+    view.field.value = 'a';
+    Observer.markObservers();
+    await turns();
+    expect(client.commandsSince(place).at(-1)).toEqual({ obj: view.field.id, id: 'ue', cnt: { v: 'a' } });
+  });
+
   test('a formula follows another object until one of the two ends', async () => {
     const { client, view } = await open();
     const known = Observer.observers.size;

@@ -9,14 +9,41 @@ import { openSession, Session, setSessionClass } from '../src/server/core/sessio
 import { Observer } from '../src/server/core/ui/observe/observer.ts';
 import { RemElem, type Child } from '../src/server/core/ui/rem-elem.ts';
 import { screen } from '../src/server/core/ui/view.ts';
+import type { Definition } from '../src/server/core/ui/definition.ts';
+import type { DataMap } from '../src/server/datamap/datamap.ts';
+import '../src/server/datamap/register.ts';
 import type { UiCommand } from '../src/shared/wire/ui-command.ts';
 import type { UiEvent } from '../src/shared/wire/ui-event.ts';
+import { columns } from './datamap/chance.ts';
 import { byChance, Chance } from './setup/chance.ts';
 import { elementOf, FakeServer, nodeOf } from './setup/client.ts';
 import { pictureOf } from './setup/picture.ts';
 import { FakeClient, sent, startProcess, turns } from './setup/session.ts';
+import { outcome } from './setup/waiting.ts';
 
-class Page extends screen([{ class: 'Container', name: 'root' }]) {}
+const row = {
+  class: 'Container',
+  name: 'riga',
+  children: [
+    { class: 'Input', name: 'titolo' },
+    { class: 'IonInput', name: 'campo' },
+  ],
+} as const;
+const tree = [
+  {
+    class: 'Container',
+    name: 'root',
+    children: [{ class: 'Container', name: 'lista', children: [row] }],
+  },
+  {
+    class: 'DataMap',
+    name: 'eventi',
+    p: columns,
+    template: 'riga',
+    fills: { titolo: 'Titolo', campo: 'Titolo' },
+  },
+] as const satisfies readonly Definition[];
+class Page extends screen(tree) {}
 publish('Test.ChangedPage', Page);
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue()); // each server side says how it notices changes
@@ -27,7 +54,8 @@ afterEach(() => {
 });
 
 /** Others load files, for which this page would wait. */
-const isOfScreen = ({ obj, id }: UiCommand): boolean => Boolean(obj) || id === 'ov' || id === 'openView';
+const isOfScreen = ({ obj, id }: UiCommand): boolean =>
+  Boolean(obj) || ['ov', 'openView', 'popup', 'closePopup'].includes(id ?? '');
 
 interface ServerSide {
   session: Session;
@@ -101,7 +129,7 @@ const classes = [
 async function play(
   chance: Chance,
   place: keyof typeof places,
-): Promise<{ live: string; anew: string; guest?: string }> {
+): Promise<{ live: string; withoutIds: string; anew: string; guest?: string }> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   setSessionClass(Session);
   const server = await places[place]();
@@ -115,16 +143,17 @@ async function play(
       server.take(structuredClone(page.events()));
     }
   };
-  const picture = (): string => {
+  const picture = (isKnown = (id: string): boolean => id in Client.eleMap): string => {
     vi.advanceTimersByTime(500);
-    return pictureOf(nodeOf(view.root.id).parentElement!, (id) => id in Client.eleMap);
+    return pictureOf(nodeOf(view.root.id).parentElement!, isKnown);
   };
   await follow();
 
-  const all = [view.root as RemElem];
+  const rows = view.eventi as DataMap;
+  const all = [view.root as RemElem, view.lista as RemElem];
   const put = (child: RemElem): void => {
     const parent = chance.pick(
-      all.filter((element) => element.class === 'Container' || element.class === 'IonItem'),
+      all.filter((one) => (one.class === 'Container' && one !== view.lista) || one.class === 'IonItem'),
     );
     if (parent === child || parent.isChildOf(child)) return;
     parent.insertBefore(child as unknown as Child, chance.pick([undefined, ...(parent.elements ?? [])])?.id);
@@ -134,24 +163,48 @@ async function play(
     all.push(new RemElem(view, { class: chance.pick(classes), list } as never, view.root));
     put(all.at(-1)!);
   };
+  const anyRow = () => rows.rows[chance.below(rows.length || 1)] ?? null;
+  const anyField = async (): Promise<string | undefined> => {
+    await follow();
+    const shown: RemElem[] = [];
+    view.root.allElements(shown);
+    const { id, class: name } = chance.pick(shown);
+    return name.includes('Input') ? id : undefined;
+  };
+  const answer = (): void => {
+    const [cbId] = Object.keys(server.session.popupBoxCallback);
+    if (cbId) server.take([{ id: 'popupBoxReturn', content: { cbId, res: 1 } }]);
+  };
   const steps = {
     add,
     moveOrBringBack: () => all.length > 1 && put(chance.pick(all.slice(1))),
     remove() {
-      const parent = chance.pick(all);
+      const parent = chance.pick(all.filter((one) => one !== view.lista)); // the rows are the list's own
       if (parent.elements?.length) parent.removeChild(chance.pick(parent.elements));
     },
     hideOrShow: () => Object.assign(chance.pick(all), { visible: chance.below(2) === 1 }),
     name: () => Object.assign(chance.pick(all), { className: chance.pick(['', 'a', 'b c']) }),
     paint: () => Object.assign(chance.pick(all).style, { color: chance.pick(['', 'red']) }),
     fill: () => Object.assign(chance.pick(all.slice(1)) ?? {}, { value: chance.pick(['', 'a', 'b']) }),
+    addRow: () => rows.add({ Titolo: chance.pick(['a', 'b']) }, { index: chance.below(rows.length + 1) }),
+    removeRow: () => rows.remove(anyRow()),
+    changeRow: () => anyRow()?.setValue('Titolo', chance.pick(['', 'a', 'b'])),
+    hideOrShowRow: () => Object.assign(anyRow() ?? {}, { hidden: chance.below(2) === 1 }),
+    sort: () => (rows.orderBy = chance.pick(['Titolo', 'Titolo desc', null])),
     async enter() {
-      const [{ id, class: name }, propValue] = [chance.pick(all), chance.pick(['', 'typed', 'a'])];
-      await follow();
-      if (!name.includes('Input') || !Client.eleMap[id] || !elementOf(id).isVisible()) return;
+      const id = await anyField();
+      const propValue = chance.pick(['', 'typed', 'a']);
+      if (!id || !Client.eleMap[id] || !elementOf(id).isVisible()) return;
       elementOf(id).setProperty({ propName: 'value', propValue });
       server.take(structuredClone(page.events()));
     },
+    async enterElsewhere() {
+      const obj = await anyField();
+      const content = { name: 'value', value: chance.pick(['', 'else', 'a']), clid: 'another' };
+      if (obj) server.take([{ obj, id: 'chgProp', content }]);
+    },
+    ask: () => void outcome(server.session.popup({ type: chance.pick(['alert', 'actionsheet']) })),
+    answer,
   };
   for (let i = 0; i < 6; i++) add();
   const arrival = chance.below(25);
@@ -161,18 +214,20 @@ async function play(
     await chance.step(steps);
     if (chance.below(2)) await follow();
   }
+  while (Object.keys(server.session.popupBoxCallback).length) answer();
   await follow();
   const live = picture();
+  const withoutIds = picture(() => false);
   new FakeServer().send({ id: 'openView', cnt: structuredClone(view.getConfig()) });
   const anew = picture();
-  if (!toldToGuest) return { live, anew };
+  if (!toldToGuest) return { live, withoutIds, anew };
   const guestPage = new FakeServer();
   Client.id = 'guest';
   for (const command of toldToGuest()) {
     guestPage.send(structuredClone(command));
     vi.advanceTimersByTime(500);
   }
-  return { live, anew, guest: picture() };
+  return { live, withoutIds, anew, guest: picture() };
 }
 
 byChance('a screen that was changed step by step equals the same one drawn anew', 40, async (chance) => {
@@ -185,9 +240,9 @@ byChance(
   'a page with both sides shows what one shows whose server side is on the cloud',
   40,
   async (chance) => {
-    const { live: onCloud } = await play(chance, 'cloud');
-    const { live, anew } = await play(new Chance(chance.seed), 'page');
-    expect(live).toEqual(onCloud);
+    const onCloud = await play(chance, 'cloud');
+    const { live, withoutIds, anew } = await play(new Chance(chance.seed), 'page');
+    expect(withoutIds).toEqual(onCloud.withoutIds); // rows get their ids when they are shown
     expect(live).toEqual(anew);
   },
 );

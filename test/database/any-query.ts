@@ -69,7 +69,7 @@ function opened({ token, open }: Piece<unknown>, strength: number): QueryToken[]
 
 export class AnyQuery {
   private readonly chance: Chance;
-  /** Subqueries may stand in groups, and groups in subqueries. */
+  /** Groups, subqueries and distinct rows may meet. */
   private readonly mixesGroups: boolean;
   private count = 0;
 
@@ -142,6 +142,14 @@ export class AnyQuery {
         const value = chance.below(4);
         const parameter = { token: { asPar: true, value, dt: 'i' as const }, value: () => value };
         return this.operation(name, this.field(scope), parameter);
+      }
+      case 4: {
+        // Some databases have a function for it, whose operand is all that follows in a longer list.
+        const other = 2 + chance.below(2);
+        const token = chance.below(2)
+          ? { ...op('%'), p: [one.token, sql(other)] }
+          : { p: [one.token, op('%'), sql(other)] };
+        return { token, value: (at) => (one.value(at) % other) + 0 };
       }
       case 7: {
         const { query, rows } = this.select(scope, depth - 1);
@@ -221,8 +229,7 @@ export class AnyQuery {
     const alias = `T${this.count++}`;
     const fields = Object.keys(tables[table]![0]!);
     const each: Scope = { alias, fields, outer };
-    const groups = chance.below(3) === 0 && (this.mixesGroups || !outer);
-    const key = groups ? chance.pick(fields) : undefined;
+    const key = (this.mixesGroups || !outer) && !chance.below(3) ? chance.pick(fields) : undefined;
     const scope = key ? { ...each, fields: [key], grouped: fields } : each;
     const where = Array.from({ length: chance.below(3) }, () => this.condition(each, depth));
     const having = Array.from({ length: key ? chance.below(3) : 0 }, () => this.condition(scope, depth));
@@ -233,6 +240,7 @@ export class AnyQuery {
     ];
     const query: Select['query'] = { select: [item.token], from: [{ expr: table, alias }], where: ofRows };
     if (key) query.group = [{ expr: key, from: alias }];
+    if (this.mixesGroups && !chance.below(4)) query.distinct = true;
     if (key && chance.below(2)) query.having = ofGroups;
     else ofRows.push(...ofGroups); // those that aggregate are found there, too
     const rows = (at: At): number[] => {
@@ -242,10 +250,11 @@ export class AnyQuery {
       const groups = key
         ? [...new Set(found.map((row) => row[key]))].map((value) => found.filter((row) => row[key] === value))
         : found.map((row) => [row]);
-      return groups
+      const values = groups
         .map((group) => ({ ...at, [alias]: group }))
         .filter((place) => having.every(({ value }) => value(place)))
         .map(item.value);
+      return query.distinct ? [...new Set(values)] : values;
     };
     return { query, rows };
   }

@@ -31,7 +31,7 @@ describeOnMySQL('on MariaDB', () => {
       await outcome(db.updateSchema());
       for (const query of rows) await write(db, db.createSqlStatement(query));
     });
-    // MariaDB loses rows where groups and subqueries meet.
+    // MariaDB loses rows where groups, subqueries and distinct rows meet.
     describeQueries(() => open(schema), false);
   });
 

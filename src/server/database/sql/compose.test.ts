@@ -66,6 +66,14 @@ const tokens: [string, QueryToken, string][] = [
     { p: [field('a'), { expr: 'is null' }, { expr: 'and' }, field('b'), { expr: '=' }, { expr: 1 }] },
     ' a is null and  b = 1',
   ],
+  [
+    'a product that begins with a division',
+    {
+      expr: '*',
+      p: [field('a'), { expr: '*', p: [{ expr: '/', p: [field('b'), { expr: 2 }] }, field('c')] }],
+    },
+    'a * (b / 2 * c)',
+  ],
   ['a sign', { p: [{ expr: '-' }, field('a')] }, ' - a'],
   ['parentheses', { p: [{ expr: '(' }, field('a'), { expr: ')' }] }, '(a)'],
   ['a name of an inherited member', { expr: 'toString', funct: true }, 'toString()'],

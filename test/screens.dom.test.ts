@@ -123,6 +123,12 @@ const classes = [
   'IonInput',
   'IonToggle',
   'IonSelect',
+  'IonCheckbox',
+  'IonSearchbar',
+  'IonButton',
+  'IonBadge',
+  'IonCard',
+  'Link',
 ];
 
 /** Lets much happen on a screen, and gives what its page shows then, and what a page shows that opens only now. */

@@ -129,6 +129,14 @@ const classes = [
   'IonBadge',
   'IonCard',
   'Link',
+  'IonRadio',
+  'IonSegment',
+  'IonDateTime',
+  'IonList',
+  'IonToolbar',
+  'IonAutoComplete',
+  'AltContainer',
+  'MenuList',
 ];
 
 /** Lets much happen on a screen, and gives what its page shows then, and what a page shows that opens only now. */
@@ -189,12 +197,16 @@ async function play(
       if (parent.elements?.length) parent.removeChild(chance.pick(parent.elements));
     },
     hideOrShow: () => Object.assign(chance.pick(all), { visible: chance.below(2) === 1 }),
+    disable: () => Object.assign(chance.pick(all), { disabled: chance.below(2) === 1 }),
+    tip: () => Object.assign(chance.pick(all), { tooltip: chance.pick(['', 'Tip']) }),
     name: () => Object.assign(chance.pick(all), { className: chance.pick(['', 'a', 'b c']) }),
     paint: () => Object.assign(chance.pick(all).style, { color: chance.pick(['', 'red']) }),
     fill: () => Object.assign(chance.pick(all.slice(1)) ?? {}, { value: chance.pick(['', 'a', 'b']) }),
     addRow: () => rows.add({ Titolo: chance.pick(['a', 'b']) }, { index: chance.below(rows.length + 1) }),
     removeRow: () => rows.remove(anyRow()),
     changeRow: () => anyRow()?.setValue('Titolo', chance.pick(['', 'a', 'b'])),
+    move: () => void (rows.position = chance.below(rows.length || 1)),
+    clear: () => chance.below(3) || rows.clear(),
     hideOrShowRow: () => Object.assign(anyRow() ?? {}, { hidden: chance.below(2) === 1 }),
     sort: () => (rows.orderBy = chance.pick(['Titolo', 'Titolo desc', null])),
     async enter() {

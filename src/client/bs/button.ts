@@ -8,7 +8,7 @@ import { make } from '../ui/make.ts';
 import type { BSGroup } from './group.ts';
 import { applyLook } from './helper.ts';
 import { disable, leaveToKit } from './nodes.ts';
-import { placeOf, type Place } from './place.ts';
+import { placeOf, side, type Place } from './place.ts';
 
 const look: Look<Properties, Place> = {
   styling: ['btnstyle', 'height', 'block', 'active', 'split', 'toggleable'],
@@ -20,6 +20,7 @@ const look: Look<Properties, Place> = {
     when('block', 'btn-block'),
     when('active', 'active'),
     ({ split }, { opensMenu }) => opensMenu && !split && 'dropdown-toggle',
+    side,
   ],
 };
 

@@ -7,7 +7,7 @@ import { takeEvent } from '../ui/events.ts';
 import { eventOf } from '../ui/report.ts';
 import { applyLook } from './helper.ts';
 import { BSInput } from './input/input.ts';
-import type { Place } from './place.ts';
+import { side, type Place } from './place.ts';
 
 const look: Look<Properties, Place> = {
   styling: ['inline', 'horizontal'],
@@ -15,6 +15,7 @@ const look: Look<Properties, Place> = {
     (_, { inBar }) => inBar && 'navbar-form',
     when('inline', 'form-inline'),
     when('horizontal', 'form-horizontal'),
+    side,
   ],
 };
 

@@ -87,7 +87,7 @@ export function applyLook<P extends BSCommon>(
   const fields = widget as unknown as Partial<P>;
   const { domObj, foreignClasses } = widget;
   const classes = `${wordsOf(look, fields, placeOf(widget))} ${fields.className || ''}`.trim();
-  setClasses({ domObj: node ?? domObj, ...(foreignClasses && { foreignClasses }) }, classes);
+  setClasses({ domObj: node ?? domObj, foreignClasses }, classes);
   return true;
 }
 

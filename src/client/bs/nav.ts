@@ -10,7 +10,7 @@ import { retag } from '../ui/retag.ts';
 import { applyLook, kitId, naming, styled, withHints } from './helper.ts';
 import { fold } from './kit.ts';
 import { childClasses, leadsNowhere, leaveToKit, makeLink } from './nodes.ts';
-import type { Place } from './place.ts';
+import { side, type Place } from './place.ts';
 
 const kinds = new Map<string | undefined, string>([
   ['tab', 'nav nav-tabs'],
@@ -27,6 +27,7 @@ const nav: Look<Properties.BSNav, Place> = {
     ({ type }) => kinds.get(type) ?? 'nav',
     when('stacked', 'nav-stacked'),
     when('justified', 'nav-justified'),
+    side,
   ],
 };
 

@@ -1,3 +1,4 @@
+import type { BSCommon } from '../../shared/widgets/bs/common.ts';
 import type { Element } from '../runtime/element/element.ts';
 import { isWidget } from '../ui/is-widget.ts';
 
@@ -18,6 +19,10 @@ interface Around {
   justified?: boolean;
   hasDropDown?: boolean;
 }
+
+/** What stands in a bar stands at its left side, unless the screen says otherwise. */
+export const side = ({ className }: Partial<BSCommon>, { inBar }: Place): string | false =>
+  inBar === true && !/\bnavbar-(left|right)\b/.test(className || '') && 'navbar-left';
 
 export function placeOf({ parent }: Pick<Element, 'parent'>): Place {
   const { type, justified, hasDropDown } = parent as Around;

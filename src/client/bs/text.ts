@@ -6,7 +6,7 @@ import { make } from '../ui/make.ts';
 import { reachClicks } from '../ui/reach.ts';
 import { retag } from '../ui/retag.ts';
 import { applyLook, styled, withHints } from './helper.ts';
-import type { Place } from './place.ts';
+import { side, type Place } from './place.ts';
 
 const isHeading = (tag?: string): boolean => tag?.startsWith('h') === true;
 
@@ -17,6 +17,7 @@ const text: Look<Properties.BSText, Place> = {
     ({ tag }, { inListItem }) => inListItem && `list-group-item-${isHeading(tag) ? 'heading' : 'text'}`,
     ({ tag }, { group }) => group === 'mediabody' && isHeading(tag) && 'media-heading',
     ({ txtStyle }) => txtStyle,
+    side,
   ],
 };
 

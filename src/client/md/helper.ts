@@ -66,7 +66,8 @@ export function applyLook<P extends MDCommon>(
   if (!due && !changed) return false;
   const words = wordsOf(look, widget as unknown as Partial<P>, placeOf(widget));
   const states = [...domObj.classList].filter((name) => isState(name) && !own.includes(` ${name} `));
-  setClasses({ domObj }, [words, ...states, updateClass(widget)].filter(Boolean).join(' '));
+  const { foreignClasses } = widget;
+  setClasses({ domObj, foreignClasses }, [words, ...states, updateClass(widget)].filter(Boolean).join(' '));
   return true;
 }
 

@@ -122,6 +122,10 @@ const properties: PropertyTable<MDMenuItem, Properties.MDMenuItem> = {
 };
 
 export class MDMenuItem extends styled(Element, item, 'li') {
+  override build(definition: WidgetDefinition): void {
+    this.foreignClasses = ['mdl-js-ripple-effect']; // the menu's kit gives it to all items
+    super.build(definition);
+  }
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
     super.updateElement(set);

@@ -90,7 +90,7 @@ const isMark = (name: string): boolean =>
 
 /** Replaces the classes of a widget's node, but for those that stand for its error, tooltip or layout, or that others set. */
 export function setClasses(
-  { domObj, foreignClasses }: Pick<Element, 'domObj' | 'foreignClasses'>,
+  { domObj, foreignClasses }: { domObj: HTMLElement; foreignClasses?: readonly string[] | undefined },
   classes: string,
 ): void {
   const isKept = (name: string): boolean => isMark(name) || foreignClasses?.includes(name) === true;

@@ -68,3 +68,15 @@ test.each<[classes: string, element: Definition, ...around: Definition[]]>([
   new FakeServer().open(within('it', element, around));
   expect(nodeOf('it').className).toBe(classes);
 });
+
+test('what stands in a bar goes to the side that its classes name, else to the left', () => {
+  const server = new FakeServer();
+  server.open(within('it', { c: 'BSButton', className: 'navbar-right' }, [{ c: 'BSNavSection' }]));
+  for (const [className, classes] of [
+    ['mine', 'navbar-left mine'],
+    ['navbar-right', 'navbar-right'],
+  ]) {
+    server.send({ obj: 'it', id: 'updateElement', cnt: { className } });
+    expect(nodeOf('it').className).toBe(`btn btn-default navbar-btn ${classes}`);
+  }
+});

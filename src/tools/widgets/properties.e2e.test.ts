@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { byChance } from '../../../test/setup/chance.ts';
 import { describeInChromium, launchChromium } from '../../../test/setup/chromium.ts';
@@ -22,11 +22,12 @@ const fixed: Record<string, readonly string[]> = {
   IonInput: ['label'],
   IonRange: ['dualKnobs'],
   IonSelect: ['label'],
+  MDContent: ['default'],
   MDTabPanel: ['default'],
 };
 
 /** What every widget may have. */
-const common = { cn: 'mine', errorText: 'Wrong', disabled: true };
+const common = { className: 'mine', errorText: 'Wrong', disabled: true };
 
 /** Examples that show other sites, or move by themselves, are never the same twice. */
 const restless = ['map', 'hostedChart', 'chat', 'videoCall', 'payment', 'carousel', 'scroller', 'bsMenus'];
@@ -38,56 +39,116 @@ const classOf = (element: ElementConfig): string => String(element.c ?? element[
 
 const everything = below(Object.values(examples).flatMap(({ elements }) => elements));
 
-/** What a property may have been before: nothing, null, or what another such widget has. The style keeps its other entries. */
+/** Records that keep their other entries. */
+const merged = ['s', 'style', 'data', 'options of a Switch'];
+
+/** What a property may have been before: nothing, null, or what another such widget has. */
 function formerValues(element: ElementConfig, name: string): unknown[] {
-  if (['s', 'style', 'data'].includes(name)) return [undefined];
+  if (merged.includes(name) || merged.includes(`${name} of a ${classOf(element)}`)) return [undefined];
   const others = everything.filter((one) => classOf(one) === classOf(element) && name in one);
   return [undefined, null, ...others.map((one) => one[name])];
+}
+
+const phone =
+  'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/120.0.0.0 Mobile Safari/537.36';
+
+/** What a finger does at a widget: where it goes, and for how long it stays. */
+const gestures = {
+  tap: [0, 0, 0],
+  'long press': [0, 0, 600],
+  'swipe left': [-120, 0, 0],
+  'swipe right': [120, 0, 0],
+  drag: [40, 60, 300],
+} as const;
+const heard = ['onClick', 'onDblclick', 'onContextmenu', 'onSwipe', 'onPan'];
+
+interface Screen {
+  name: string;
+  elements: ElementConfig[];
+  options: object | undefined;
+  /** What the user does, at which widget, and whether it is before the change. */
+  gesture: keyof typeof gestures;
+  at: string;
+  isFirst: boolean;
 }
 
 describeInChromium('widgets', () => {
   let browser: Browser;
   let page: Page;
+  let finger: CDPSession;
   beforeAll(async () => {
     browser = await launchChromium(['--allow-file-access-from-files']);
-    page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+    const viewport = { width: 390, height: 844 };
+    page = await browser.newPage({ viewport, hasTouch: true, isMobile: true, userAgent: phone });
+    finger = await page.context().newCDPSession(page);
     await page.clock.install();
     await page.goto(`${pathToFileURL(path.resolve('dist/www/widgets.html')).href}?show=simple`);
     await page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' });
     await page.evaluate(
-      `document.getElementById('tools').remove(); globalThis.pictureOf = ${String(pictureOf)}`,
+      `globalThis.told = document.querySelector('#tools ol'); document.getElementById('tools').remove();
+       globalThis.pictureOf = ${String(pictureOf)};
+       Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now() }); // as the clock has it`,
     );
   });
   afterAll(() => browser?.close());
 
-  /** Shows a screen, changes a widget there when that is asked for, and gives what can be seen in the end. */
-  async function picture(
-    name: string,
-    elements: ElementConfig[],
-    id?: string,
-    cnt?: object,
-  ): Promise<string> {
+  const rest = async (): Promise<void> => {
+    await page.clock.runFor(1000);
+    await page.evaluate(async () => {
+      await Promise.allSettled([...document.images].map((image) => image.decode()));
+      for (let frame = 0; frame < 2; frame++)
+        // sizes are told with the next one
+        await new Promise((done) => new ResizeObserver(done).observe(document.body));
+    });
+    await page.clock.runFor(1000);
+  };
+
+  async function touch(id: string, [dx, dy, ms]: readonly [number, number, number]): Promise<void> {
+    const node = await page.evaluateHandle((it) => Client.eleMap[it]!['domObj'] as HTMLElement, id);
+    await node.evaluate((one) => one.scrollIntoView({ block: 'center', inline: 'center' }));
+    await rest(); // a touch right after a scroll only ends that
+    const place = await node.evaluate((one) => {
+      const { x, y, width, height } = one.getBoundingClientRect();
+      return width && height ? { x: Math.round(x + width / 2), y: Math.round(y + height / 2) } : undefined;
+    });
+    if (!place) return;
+    const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+      finger.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] });
+    // On a slow machine a swipe would be too slow to be one.
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+    await send('touchStart', place);
+    await page.clock.runFor(ms);
+    for (let part = 1; part <= 5 && (dx || dy); part++) {
+      await send('touchMove', { x: place.x + (dx * part) / 5, y: place.y + (dy * part) / 5 });
+      await page.clock.runFor(16);
+    }
+    await send('touchEnd');
+    await page.clock.resume();
+  }
+
+  /** Shows a screen, changes a widget there when that is asked for, and gives what can be seen and heard in the end. */
+  async function picture(screen: Screen, id?: string, cnt?: object): Promise<string> {
+    const { name, elements, options, gesture, at, isFirst } = screen;
     const req = { ...bsRequirements, ...mdRequirements, ...examples[name]!.requirements };
-    const rest = async (): Promise<void> => {
-      await page.clock.runFor(1000);
-      await page.evaluate(async () => {
-        await Promise.allSettled([...document.images].map((image) => image.decode()));
-        for (let frame = 0; frame < 2; frame++)
-          // sizes are told with the next one
-          await new Promise((done) => new ResizeObserver(done).observe(document.body));
-      });
-      await page.clock.runFor(1000);
-    };
+    await page.evaluate(() => {
+      for (const open of [...Client.mainFrame.views]) open.close();
+    });
+    await page.clock.runFor(1000);
     await page.evaluate(
       (view) => {
-        for (const open of [...Client.mainFrame.views]) open.close();
         document.getElementById('app-ui')!.replaceChildren();
         Client.mainFrame.processRequest([{ id: 'openView', cnt: view }]);
       },
-      { id: 'view', type: 'view', req, elements },
+      { id: 'view', type: 'view', req, elements, options },
     );
     await page.waitForFunction(() => Client.mainFrame.views.length);
     await rest();
+    const play = async (): Promise<void> => {
+      await page.evaluate('told.replaceChildren()');
+      await touch(at, gestures[gesture]);
+      await rest();
+    };
+    if (isFirst) await play();
     if (id) {
       await page.evaluate((command) => Client.mainFrame.processRequest([command]), {
         obj: id,
@@ -96,7 +157,11 @@ describeInChromium('widgets', () => {
       });
       await rest();
     }
-    return page.evaluate('pictureOf(document.body, (id) => id in Client.eleMap)');
+    if (!isFirst) await play();
+    return page.evaluate(`[
+      ...new Set([...told.children].map(({ textContent }) => textContent.split(' ').slice(0, 2).join(' '))),
+      pictureOf(document.body, (id) => id in Client.eleMap),
+    ].join('\\n')`);
   }
 
   byChance(
@@ -107,6 +172,8 @@ describeInChromium('widgets', () => {
       const elements = structuredClone(examples[name]!.elements);
       for (const one of below(elements)) delete one.animations; // they take as long as pictures need to load
       const element = chance.pick(below(elements));
+      const touched = chance.below(2) ? element : chance.pick(below(elements));
+      touched.events = [...new Set([...(touched.events ?? []), ...heard])];
       const own = [...fixed['any']!, ...(fixed[classOf(element)] ?? [])];
       const property = chance.pick(
         Object.keys({ ...common, ...element }).filter((one) => !own.includes(one)),
@@ -116,10 +183,22 @@ describeInChromium('widgets', () => {
       chance.steps.push(
         `${name}: ${property} of ${element.id}, a ${classOf(element)}, was ${JSON.stringify(former)}`,
       );
-      const whole = await picture(name, elements);
+      const screen: Screen = {
+        name,
+        elements,
+        options: chance.below(4) ? undefined : { mode: 'popup' },
+        gesture: chance.pick(Object.keys(gestures) as (keyof typeof gestures)[]),
+        at: touched.id,
+        isFirst: value === 'mine' && former === undefined && chance.below(4) > 0, // no sheet knows that class
+      };
+      const { gesture, at, options, isFirst } = screen;
+      chance.steps.push(
+        `${gesture} at ${at} ${isFirst ? 'before' : 'after'}${options ? ', in a popup' : ''}`,
+      );
+      const whole = await picture(screen);
       if (former === undefined) delete element[property];
       else element[property] = former;
-      expect(await picture(name, elements, element.id, { [property]: value })).toEqual(whole);
+      expect(await picture(screen, element.id, { [property]: value })).toEqual(whole);
     },
   );
 });

@@ -18,7 +18,7 @@ export interface BSButton extends Omit<Button, keyof BSCommon>, BSCommon {
   active: boolean;
   /** In a drop-down: a part of its own opens the menu. */
   split: boolean;
-  /** A press turns it on or off. */
+  /** A press turns it on or off. That stays in the page. */
   toggleable: boolean;
   /** "submit" sends the form around it. */
   type: 'button' | 'submit' | 'reset';
@@ -52,7 +52,7 @@ export interface BSProgress extends BSCommon {
 export interface BSPanel extends BSCommon {
   /** "default", "primary", "success", "info", "warning" or "danger". */
   type: string;
-  /** A press on the heading hides the body, or shows it. */
+  /** A press on the heading hides the body, or shows it. That stays in the page. */
   collapsible: boolean;
   collapsed: boolean;
 }

@@ -6,7 +6,7 @@ export interface BSGroup extends BSCommon {
     | ''
     /** A row of groups of buttons. */
     | 'tb'
-    /** Buttons of which several can be on, or one. */
+    /** Buttons of which several can be on, or one. Which they are stays in the page. */
     | 'btn-check'
     | 'btn-radio'
     /** A field with what stands at its sides. */

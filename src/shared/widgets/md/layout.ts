@@ -24,7 +24,7 @@ export interface MDHeader extends Container, MDCommon {
 }
 
 export interface MDHeaderRow extends Container, MDCommon {
-  /** Its links show the sections of the main content, the first link the first section. */
+  /** Its links show the sections of the main content, the first link the first section. The choice stays in the page. */
   tabBar: boolean;
 }
 

@@ -2,7 +2,7 @@ import type { Container } from '../base/container.ts';
 import type { Link } from '../base/simple.ts';
 import type { MDCommon } from './common.ts';
 
-/** Panels, and a bar of links that show them, the first link the first panel. */
+/** Panels, and a bar of links that show them, the first link the first panel. The choice stays in the page. */
 export interface MDTab extends Container, MDCommon {}
 
 export interface MDTabBar extends Container, MDCommon {}

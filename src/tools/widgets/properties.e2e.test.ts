@@ -195,6 +195,8 @@ describeInChromium('widgets', () => {
       chance.steps.push(
         `${gesture} at ${at} ${isFirst ? 'before' : 'after'}${options ? ', in a popup' : ''}`,
       );
+      // Both begin in the same minute, which some fields show when they open.
+      await page.clock.fastForward(60_000 - (await page.evaluate(() => Date.now() % 60_000)));
       const whole = await picture(screen);
       if (former === undefined) delete element[property];
       else element[property] = former;

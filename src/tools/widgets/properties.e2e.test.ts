@@ -122,6 +122,8 @@ describeInChromium('widgets', () => {
       await send('touchMove', { x: place.x + (dx * part) / 5, y: place.y + (dy * part) / 5 });
       await page.clock.runFor(16);
     }
+    // The page would go on moving under a finger that leaves it in a hurry, and the next tap would only stop that.
+    if (dx || dy) await new Promise((done) => setTimeout(done, 100));
     await send('touchEnd');
     await page.clock.resume();
   }

@@ -1,4 +1,5 @@
 import { noteOpening } from '../runtime/frame/touches.ts';
+import { getCursorPos, setCursorPos } from '../runtime/keys.ts';
 import { appContainer } from '../runtime/namespace.ts';
 
 /** The page's own dialogs. While one is open, nothing outside it can be pressed. */
@@ -12,6 +13,9 @@ export const popupPlaces = (): HTMLElement[] => [appContainer(), ...open];
 export function showDialog(dialog: HTMLDialogElement): void {
   if (dialog.open) return;
   dialog.showModal();
+  const field = document.activeElement as HTMLInputElement;
+  // Safari begins before the text that is already there.
+  if (getCursorPos(field) === 0) setCursorPos(field, field.value.length);
   noteOpening(dialog);
   open.add(dialog);
   dialog.addEventListener('close', onClose);

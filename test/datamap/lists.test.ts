@@ -120,21 +120,24 @@ byChance(
     const { below } = chance;
     const client = new Spectator();
     await client.start();
+    client.session.onConnectingClient = (settings) => void (settings.clientRole = 'rw');
     const view = client.session.show<Between | Around>(chance.pick([Between, Around]));
     const map = view.eventi as DataMap;
     map.pageSize = chance.pick([0, 0, 3, 5]);
     map.groupBy = chance.pick([null, 'Tipo', 'Tipo, Luogo']);
     map.onFooterComposition = (group, element) =>
       void Object.assign(element, { innerText: `= ${group.cardinality}` });
+    (view.persone as DataMap).pageSize = chance.pick([0, 2]);
     const steps = stepsOf(map, below);
     const everybody = [client];
-    /** What is typed into a field goes to the row that shows there. */
+    /** What anybody types into a field goes to the row that shows there. */
     const type = async (field: string, shownThere: () => QueryRow | null | undefined): Promise<void> => {
-      await client.settle();
+      const author = chance.pick(everybody);
+      await author.settle();
       const [row, value] = [shownThere(), `t${below(1000)}`];
       if (!row) return;
-      const obj = client.named(field)[0]!.id;
-      await client.send({ obj, id: 'chgProp', content: { name: 'value', value } });
+      const obj = author.named(field)[0]!.id;
+      await author.send({ obj, id: 'chgProp', content: { name: 'value', value } });
       expect(titleOf(row)).toBe(value);
     };
     const inner = (): DataMap | undefined =>
@@ -148,6 +151,7 @@ byChance(
       'person changes': () => inner()?.row?.setValue('Titolo', newRow(below)['Titolo']),
       'person sort': () => Object.assign(inner() ?? {}, { orderBy: 'Titolo' }),
       'person next': () => Object.assign(inner() ?? {}, { position: below(3) }),
+      'more people': () => inner()?.nextPage(),
       'type title': () => type('campo', () => map.row),
       'type name': () => type('nome', () => (map.row?.['persone'] as DataMap | undefined)?.row),
     });
@@ -160,16 +164,18 @@ byChance(
         ? map.groups.flatMap((group) => groupContent(map, group))
         : inReach(map).flatMap(contentOf);
       expect(shown(client)).toEqual(['first', ...rows, 'last']);
+      expect(Boolean(client.named('lista')[0]!['moreRows'])).toBe(inReach(map).length < map.count);
       const persone = map.row?.['persone'] as DataMap | undefined;
-      expect([view.campo.value ?? null, view.nome.value ?? null]).toEqual([
-        titleOf(map.row),
-        titleOf(persone?.row),
-      ]);
+      const forms = (who: Spectator) => ['campo', 'nome'].map((field) => who.named(field)[0]!['v'] ?? null);
+      expect(forms(client)).toEqual([titleOf(map.row), titleOf(persone?.row)]);
       if (everybody.length < 3 && !below(8)) {
         everybody.push(new Spectator(client.sid));
         await everybody.at(-1)!.start();
       }
-      for (const guest of everybody) expect(shown(await guest.settle())).toEqual(shown(client));
+      for (const guest of everybody) {
+        await guest.settle();
+        expect([shown(guest), forms(guest)]).toEqual([shown(client), forms(client)]);
+      }
     }
     await client.end();
   },

@@ -45,6 +45,7 @@ export function buildMap(
   map.loadingData = false;
   map.loadsBegun = 0;
   map.loadsShown = 0;
+  map.loadsDropped = 0;
   map.searching = false;
   map.rowsToUpdate = new Set();
   map.groupsToUpdate = new Set();

@@ -95,6 +95,7 @@ function* loadRows(map: AnyMap, options: LoadOptions, outcome: Outcome): Waiting
   map.elapsedTimes = undefined;
 
   const query = copyQuery(map.query);
+  const turn = page ? map.loadsShown : ++map.loadsBegun;
   if (page) map.loadingPages.push(page); // while the hook waits, too: or the page would come twice
   try {
     const skip = yield* map.fireBeforeLoad(query, options);
@@ -102,7 +103,7 @@ function* loadRows(map: AnyMap, options: LoadOptions, outcome: Outcome): Waiting
     if (skip) {
       options.skip = true;
       yield* map.fireAfterLoad(options);
-    } else yield* runQuery(map, query, options, counts);
+    } else yield* runQuery(map, query, options, counts, turn);
   } finally {
     leavePage(map, page);
   }
@@ -113,9 +114,9 @@ function* runQuery(
   query: MapQuery,
   options: LoadOptions,
   { page, offset }: Counts,
+  turn: number,
 ): Waiting<void> {
   options.clientSort = map.sortBy.length > 0;
-  const turn = page ? map.loadsShown : ++map.loadsBegun;
   const answer: Answer = {};
   try {
     if (typeof query === 'object' && query?.type === 's') narrow(map, query, options, offset);
@@ -123,8 +124,7 @@ function* runQuery(
   } catch (error) {
     answer.failure = error;
   }
-  // On a screen the newer of two loads wins, whichever answers first; a page belongs to the rows it was asked for.
-  if (map.parentElement && (page ? turn !== map.loadsShown : turn < map.loadsShown)) {
+  if (comesLate(map, page, turn)) {
     map._calcRowCount = undefined; // the next page would cut the newer rows to this number
     if (answer.failure) throw answer.failure;
     return;
@@ -132,6 +132,14 @@ function* runQuery(
   if (!page) map.loadsShown = turn;
   yield* takeAnswer(map, options, page, answer);
 }
+
+/**
+ * On a screen the newer of two loads wins, whichever answers first; a page belongs to the rows it was asked for. Code gets
+ * each answer, unless the list shows something else by then.
+ */
+const comesLate = (map: AnyMap, page: number, turn: number): boolean =>
+  turn < map.loadsDropped ||
+  (Boolean(map.parentElement) && (page ? turn !== map.loadsShown : turn < map.loadsShown));
 
 interface Answer {
   result?: SqlResult;

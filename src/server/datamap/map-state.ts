@@ -69,6 +69,8 @@ export abstract class MapState<R extends DataRow> {
   /** Loads of all rows are numbered, since of two at once the newer one wins: the last begun, the last shown. */
   declare loadsBegun: number;
   declare loadsShown: number;
+  /** What loads before this one bring belongs to nobody: the list shows the rows of another one now. */
+  declare loadsDropped: number;
   declare elapsedTimes: { qry?: number; tot?: number; net?: number } | undefined;
   /** Set by the synchronization: more rows may follow. */
   declare partial: boolean | undefined;

@@ -31,6 +31,7 @@ const own = new Set<keyof AnyMap>([
   'loadingData',
   'loadsBegun',
   'loadsShown',
+  'loadsDropped',
   'loadingPages',
   'dataEnd',
   'searching',

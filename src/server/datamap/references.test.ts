@@ -67,6 +67,12 @@ test('a field that changes reloads the map whose query reads it', async () => {
   expect(await after(() => (view.fldTipo.value = 'b'))).toEqual(['b']);
   expect(await after(() => (view.fldTipo.value = 'b'))).toEqual([]);
   expect(await after(() => (view.fldTipo.visible = false))).toEqual([]);
+  const forAMoment = (): void => {
+    view.fldTipo.value = 'c';
+    view.dmEventi.reload();
+    view.fldTipo.value = 'b';
+  };
+  expect(await after(forAMoment)).toEqual(['c', 'b']);
 });
 
 test('so does another current row, or a new value in it', async () => {

@@ -61,6 +61,9 @@ export function attach(map: AnyMap): void {
     }
     if (!reference.tokens.includes(token)) reference.tokens.push(token);
     token.value = map.getClientRefValue(reference);
+    const { obj, prop } = reference;
+    const watcher = obj && prop && !isDataMap(obj) && !isRow(obj) && watchers.get(map);
+    if (watcher) Observer.noteShown(obj, prop, token.value, watcher); // it may be another one for a moment only
   }
 }
 

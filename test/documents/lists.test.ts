@@ -1,0 +1,132 @@
+import { beforeAll, beforeEach, expect } from 'vitest';
+import '../../src/server/datamap/register.ts';
+import '../../src/server/documents/register.ts';
+import '../../src/server/database/drivers/sqlite/schema.ts';
+import { publish } from '../../src/server/core/namespace.ts';
+import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
+import type { Definition } from '../../src/server/core/ui/definition.ts';
+import { screen } from '../../src/server/core/ui/view.ts';
+import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
+import { Spectator } from '../datamap/shown.ts';
+import { byChance } from '../setup/chance.ts';
+import { startProcess, turns } from '../setup/session.ts';
+import { useSQLite } from '../setup/sqlite.ts';
+import { outcome } from '../setup/waiting.ts';
+import { addLibrary, Autore, databaseOf, librarySession, Libro } from './library.ts';
+
+/** Each author's row lists all books of that author; another list has those of the current one that a field names. */
+const tree = [
+  { class: 'Input', name: 'campo' },
+  {
+    class: 'Container',
+    name: 'lista',
+    children: [
+      {
+        class: 'Container',
+        name: 'riga',
+        children: [
+          { class: 'Span', name: 'nome' },
+          { class: 'Container', name: 'elenco', children: [{ class: 'Span', name: 'titolo' }] },
+        ],
+      },
+    ],
+  },
+  { class: 'Container', name: 'scelti', children: [{ class: 'Span', name: 'scelto' }] },
+  {
+    class: 'Collection',
+    name: 'autori',
+    of: () => Autore,
+    autoLoad: true,
+    orderBy: 'Nome',
+    template: 'riga',
+    fills: { nome: 'Nome' },
+    children: [
+      {
+        class: 'Collection',
+        name: 'libri',
+        of: () => Libro,
+        autoLoad: true,
+        orderBy: 'ID',
+        template: 'titolo',
+        fills: { titolo: 'ID' },
+      },
+    ],
+  },
+  {
+    class: 'Collection',
+    name: 'libriScelti',
+    of: () => Libro,
+    autoLoad: true,
+    orderBy: 'ID',
+    template: 'scelto',
+    fills: { scelto: 'ID' },
+  },
+] as const satisfies readonly Definition[];
+
+class Shelves extends screen(tree) {
+  override onLoad(): void {
+    this.libri.addDOFilter('IDAutore', this.autori, 'ID');
+    this.libriScelti.addDOFilter('IDAutore', this.autori, 'ID');
+    this.libriScelti.addDOFilter('Titolo', this.campo, 'value');
+  }
+}
+publish('Test.Shelves', Shelves);
+
+class ShelfSession extends Session {
+  override initSession(): void {
+    addLibrary(this, SQLite);
+  }
+}
+
+useSQLite();
+const books = Array.from({ length: 30 }, (_, i) => ({
+  ID: i + 1,
+  IDAutore: 1 + ((i * 7) % 5),
+  Titolo: 'abc'[i % 3]!,
+}));
+beforeAll(async () => {
+  const db = databaseOf(librarySession(SQLite));
+  await outcome(db.updateSchema());
+  const write = (sql: string) => outcome(db.executeSQL(sql, false, []));
+  for (let i = 1; i <= 6; i++) await write(`insert into Autori (ID, Nome) values (${i}, 'n${(i * 5) % 7}')`);
+  for (const { ID, IDAutore, Titolo } of books)
+    await write(`insert into Libri (ID, IDAutore, Titolo) values (${ID}, ${IDAutore}, '${Titolo}')`);
+});
+beforeEach(() => {
+  startProcess();
+  setSessionClass(ShelfSession);
+});
+
+byChance('lists have what their conditions ask for, whatever those follow', 20, async (chance) => {
+  const { below, pick } = chance;
+  const client = new Spectator();
+  await client.start();
+  const view = client.session.show(Shelves);
+  const { autori, libriScelti, campo, scelti } = view;
+  const steps = {
+    type: () => void (campo.value = pick(['a', 'b', 'c', 'd', null])),
+    'next author': () => void (autori.position = below(6)),
+    sort: () => void (autori.orderBy = pick(['Nome', 'Nome desc', 'ID'])),
+    'hide or show author': () => Object.assign(pick(autori.rows) ?? {}, { hidden: below(2) === 1 }),
+    'reload authors': () => void autori.reload(),
+    'reload books': () => void libriScelti.reload(),
+    'hide or show list': () => void (scelti.visible = below(2) === 1),
+    wait: () => turns(below(6)),
+  };
+  await client.settle();
+  for (let i = 0; i < 20; i++) {
+    for (let n = below(5); n >= 0; n--) await chance.step(steps);
+    scelti.visible = true;
+    await client.settle();
+    await turns(20);
+    await client.settle();
+    const idsOf = (author: Autore | null | undefined, title?: string | null) =>
+      books
+        .filter(({ IDAutore, Titolo }) => IDAutore === author?.ID && (title === undefined || Titolo === title))
+        .map(({ ID }) => String(ID));
+    const textsIn = (name: string) => client.texts(client.named(name)[0]!);
+    expect(textsIn('lista')).toEqual(autori.uiRows.flatMap((row) => [row!.Nome, ...idsOf(row)]));
+    expect(textsIn('scelti')).toEqual(idsOf(autori.row, campo.value ?? null));
+  }
+  await client.end();
+});

@@ -1,11 +1,13 @@
-import { beforeEach, expect } from 'vitest';
+import { beforeEach, expect, vi } from 'vitest';
 import { publish } from '../../src/server/core/namespace.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition } from '../../src/server/core/ui/definition.ts';
+import { RemElem } from '../../src/server/core/ui/rem-elem.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
 import type { DataMap } from '../../src/server/datamap/datamap.ts';
 import type { QueryRow } from '../../src/server/datamap/row.ts';
 import '../../src/server/datamap/register.ts';
+import type { InRow } from '../../src/server/datamap/ui/definition.ts';
 import type { DataGroup } from '../../src/server/datamap/ui/groups.ts';
 import { byChance, type Chance } from '../setup/chance.ts';
 import { startProcess } from '../setup/session.ts';
@@ -18,16 +20,25 @@ const row = {
   name: 'riga',
   children: [
     { class: 'Span', name: 'titolo' },
+    { class: 'Button', name: 'tasto', _on: { onClick: 'apri' } },
     { class: 'Span', name: 'capo' },
+    { class: 'Input', name: 'scelta', type: 'select' },
     { class: 'Container', name: 'elenco', children: [{ class: 'Span', name: 'persona' }, text('.')] },
   ],
 } as const;
+/** A button in a row asks something, and the answer changes the row. */
+function ask({ app }: Session['views'][number], row: QueryRow): void {
+  const rename = (yes: boolean): void => void (yes && row.setValue('Titolo', `r${row['Codice']}`));
+  (app.confirm as (text: string, done: typeof rename) => void)(titleOf(row) ?? '', rename);
+}
+
 const header = { class: 'Span', name: 'testo' } as const;
 const footer = { class: 'Span', name: 'piede' } as const;
 
 const maps = [
   { class: 'Input', name: 'campo' },
   { class: 'Input', name: 'nome' },
+  { class: 'Input', name: 'tutti', type: 'select' },
   {
     class: 'DataMap',
     name: 'eventi',
@@ -36,6 +47,7 @@ const maps = [
     headerTemplate: 'testa',
     footerTemplate: 'piede',
     fills: { titolo: 'Titolo', campo: 'Titolo', testo: 'Titolo' },
+    feeds: { tutti: ['Titolo'] },
     children: [
       {
         class: 'DataMap',
@@ -43,6 +55,7 @@ const maps = [
         p,
         template: 'persona',
         fills: { persona: 'Titolo', capo: 'Titolo', nome: 'Titolo' },
+        feeds: { scelta: ['Titolo'] },
       },
     ],
   },
@@ -63,7 +76,11 @@ const between = [
   },
   ...maps,
 ] as const satisfies readonly Definition[];
-class Between extends screen(between) {}
+class Between extends screen(between) {
+  apri(_event: unknown, { row }: InRow<Between['eventi']>): void {
+    ask(this, row);
+  }
+}
 publish('Test.RowsBetweenHeaders', Between);
 
 /** Each header holds the rows of its group, and its footer. */
@@ -83,10 +100,15 @@ const around = [
   },
   ...maps,
 ] as const satisfies readonly Definition[];
-class Around extends screen(around) {}
+class Around extends screen(around) {
+  apri(_event: unknown, { row }: InRow<Around['eventi']>): void {
+    ask(this, row);
+  }
+}
 publish('Test.RowsInHeaders', Around);
 
 beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   startProcess();
   setSessionClass(Session);
 });
@@ -98,7 +120,8 @@ const inReach = (map: DataMap): QueryRow[] =>
 /** What a row shows: its title, the current one of its people, and all of them. */
 function contentOf(one: QueryRow): unknown[] {
   const people = one['persone'] as DataMap;
-  return [titleOf(one), titleOf(people.row), ...inReach(people).map(titleOf), '.'].filter(
+  const all = (people.uiRows as QueryRow[]).map(titleOf);
+  return [titleOf(one), titleOf(people.row), ...all, ...inReach(people).map(titleOf), '.'].filter(
     (part) => part !== null,
   );
 }
@@ -117,7 +140,8 @@ byChance(
   'lists, their groups, lists in their rows and forms show what the data say',
   40,
   async (chance: Chance) => {
-    const { below } = chance;
+    const { seed, below } = chance;
+    RemElem.useProxy = seed % 2 > 0; // pages notice changes in another way
     const client = new Spectator();
     await client.start();
     client.session.onConnectingClient = (settings) => void (settings.clientRole = 'rw');
@@ -140,6 +164,19 @@ byChance(
       await author.send({ obj, id: 'chgProp', content: { name: 'value', value } });
       expect(titleOf(row)).toBe(value);
     };
+    /** Anybody presses the button in a row: the question is about what stands beside it. */
+    const press = async (): Promise<void> => {
+      const person = await chance.pick(everybody).settle();
+      const shown = person.named('riga').filter((one) => one['d'] !== false);
+      if (!shown.length) return;
+      const [title, button] = chance.pick(shown).children;
+      await person.send({ obj: button!.id, id: 'onClick' });
+      expect(person.session.popupBoxContent.at(-1)).toBe(title!['t']);
+    };
+    const answer = async (): Promise<void> => {
+      const [cbId] = Object.keys(client.session.popupBoxCallback);
+      if (cbId) await chance.pick(everybody).send({ id: 'popupBoxReturn', content: { cbId, res: true } });
+    };
     const inner = (): DataMap | undefined =>
       (chance.pick(map.rows.length ? map.rows : [undefined]) as QueryRow)?.['persone'];
     Object.assign(steps, {
@@ -152,6 +189,8 @@ byChance(
       'person sort': () => Object.assign(inner() ?? {}, { orderBy: 'Titolo' }),
       'person next': () => Object.assign(inner() ?? {}, { position: below(3) }),
       'more people': () => inner()?.nextPage(),
+      press,
+      answer,
       'type title': () => type('campo', () => map.row),
       'type name': () => type('nome', () => (map.row?.['persone'] as DataMap | undefined)?.row),
     });
@@ -166,8 +205,15 @@ byChance(
       expect(shown(client)).toEqual(['first', ...rows, 'last']);
       expect(Boolean(client.named('lista')[0]!['moreRows'])).toBe(inReach(map).length < map.count);
       const persone = map.row?.['persone'] as DataMap | undefined;
-      const forms = (who: Spectator) => ['campo', 'nome'].map((field) => who.named(field)[0]!['v'] ?? null);
-      expect(forms(client)).toEqual([titleOf(map.row), titleOf(persone?.row)]);
+      const forms = (who: Spectator) => [
+        ...['campo', 'nome'].map((field) => who.named(field)[0]!['v'] ?? null),
+        ...who.texts(who.named('tutti')[0]!),
+      ];
+      expect(forms(client)).toEqual([
+        titleOf(map.row),
+        titleOf(persone?.row),
+        ...(map.uiRows as QueryRow[]).map(titleOf),
+      ]);
       if (everybody.length < 3 && !below(8)) {
         everybody.push(new Spectator(client.sid));
         await everybody.at(-1)!.start();

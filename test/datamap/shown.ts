@@ -1,12 +1,17 @@
 import type { ElementConfig, Insertion, ViewConfig } from '../../src/shared/wire/element-config.ts';
+import type { RowDataUpdate, RowValues } from '../../src/shared/wire/row-data.ts';
 import type { UiCommand } from '../../src/shared/wire/ui-command.ts';
+import { applyRows } from '../../src/client/ui/rows.ts';
 import type { Session } from '../../src/server/core/session/session.ts';
+import { Observer } from '../../src/server/core/ui/observe/observer.ts';
 import { FakeClient, sent, turns } from '../setup/session.ts';
 
 /** An element as a client has it. */
 export interface Shown {
   id: string;
   children: Shown[];
+  /** Of a widget that shows all rows of a data map. */
+  rows?: RowValues[];
   [property: string]: any;
 }
 
@@ -25,6 +30,7 @@ export class Spectator extends FakeClient {
   /** Waits until the server side has nothing left to do. */
   async settle(): Promise<this> {
     this.news = [];
+    Observer.markObservers(); // as after a request: it may have been the test that has changed something
     for (let quiet = 0; quiet < 4; quiet++) {
       await turns(2);
       const commands = this.commandsSince(this.place);
@@ -67,6 +73,7 @@ export class Spectator extends FakeClient {
     const own = element['t'] ?? element['v'];
     return [
       ...(own === undefined || own === null ? [] : [String(own)]),
+      ...(element.rows ?? []).flat().map(String),
       ...element.children.flatMap((child) => this.texts(child)),
     ];
   }
@@ -80,8 +87,12 @@ export class Spectator extends FakeClient {
     }
     const element = this.elements.get(obj ?? '');
     if (!element || !obj) return;
-    if (id === 'ue') Object.assign(element, cnt);
-    else if (id === 'setRownum') element['rn'] = cnt;
+    if (id === 'ue') {
+      Object.assign(element, cnt);
+      const { data } = cnt as { data?: RowDataUpdate };
+      if (data) element.rows = applyRows(element.rows ?? [], data);
+    }
+    if (id === 'setRownum') element['rn'] = cnt;
     else if (id === 'rc') {
       const gone = typeof cnt === 'string' ? cnt : (cnt as { id: string }).id;
       element.children = element.children.filter((child) => child.id !== gone);

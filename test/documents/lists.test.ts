@@ -1,10 +1,11 @@
-import { beforeAll, beforeEach, expect } from 'vitest';
+import { beforeAll, beforeEach, expect, vi } from 'vitest';
 import '../../src/server/datamap/register.ts';
 import '../../src/server/documents/register.ts';
 import '../../src/server/database/drivers/sqlite/schema.ts';
 import { publish } from '../../src/server/core/namespace.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition } from '../../src/server/core/ui/definition.ts';
+import { RemElem } from '../../src/server/core/ui/rem-elem.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
 import { SQLite } from '../../src/server/database/drivers/sqlite/sqlite.ts';
 import { Spectator } from '../datamap/shown.ts';
@@ -93,12 +94,14 @@ beforeAll(async () => {
     await write(`insert into Libri (ID, IDAutore, Titolo) values (${ID}, ${IDAutore}, '${Titolo}')`);
 });
 beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   startProcess();
   setSessionClass(ShelfSession);
 });
 
 byChance('lists have what their conditions ask for, whatever those follow', 20, async (chance) => {
-  const { below, pick } = chance;
+  const { seed, below, pick } = chance;
+  RemElem.useProxy = seed % 2 > 0; // pages notice changes in another way
   const client = new Spectator();
   await client.start();
   const view = client.session.show(Shelves);
@@ -122,11 +125,13 @@ byChance('lists have what their conditions ask for, whatever those follow', 20, 
     await client.settle();
     const idsOf = (author: Autore | null | undefined, title?: string | null) =>
       books
-        .filter(({ IDAutore, Titolo }) => IDAutore === author?.ID && (title === undefined || Titolo === title))
+        .filter(
+          ({ IDAutore, Titolo }) => IDAutore === author?.ID && (title === undefined || Titolo === title),
+        )
         .map(({ ID }) => String(ID));
     const textsIn = (name: string) => client.texts(client.named(name)[0]!);
     expect(textsIn('lista')).toEqual(autori.uiRows.flatMap((row) => [row!.Nome, ...idsOf(row)]));
-    expect(textsIn('scelti')).toEqual(idsOf(autori.row, campo.value ?? null));
+    expect(textsIn('scelti')).toEqual(idsOf(autori.row, (campo.value ?? null) as string | null));
   }
   await client.end();
 });

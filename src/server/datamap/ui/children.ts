@@ -8,6 +8,7 @@ import type { AnyMap, DataMap } from '../datamap.ts';
 import { isDataMap, isRow } from '../kinds.ts';
 import type { DataRow } from '../row.ts';
 import type { CloneMap } from './bindings.ts';
+import { feedRow } from './output.ts';
 
 /**
  * Data maps inside the rows of another one: each row of a list of events has its own list of participants. What the screen
@@ -117,6 +118,7 @@ export function cloneForRow(map: AnyMap, row: DataRow): void {
   row.subDataMaps ??= copiesFor(map, row);
   for (const copy of row.subDataMaps) {
     if (copy.template) connectList(map, row, copy);
+    feedRow(copy, row);
     if (!isFirst) copy.refreshData(); // it may have waited for a list
     copy.updateElements();
   }

@@ -4,8 +4,9 @@ import { later } from '../../core/process/turns.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
 import type { RemElem } from '../../core/ui/rem-elem.ts';
 import type { AnyMap } from '../datamap.ts';
+import { isRow } from '../kinds.ts';
 import type { DataRow } from '../row.ts';
-import type { OutputElement } from './bindings.ts';
+import { entryOf, type OutputElement } from './bindings.ts';
 import { navigation } from './template.ts';
 
 /**
@@ -40,10 +41,22 @@ function search(this: RemElem): void {
   dataMap?.search(filter === ' ' ? '' : filter);
 }
 
+/** A widget in a row of the map around this one shows what belongs to that row, and goes from row to row as the list does. */
+export function feedRow(map: AnyMap, row: DataRow): void {
+  for (const output of map.outputElements) {
+    const widget = row.map?.[output.element.id] as RemElem | undefined;
+    if (!widget || widget.dataMap === map) continue;
+    bagOf(widget)['dataMap'] = map;
+    if (!entryOf(row)?.append) reset(map, output, widget); // a new one gets its rows with its definition
+  }
+}
+
 // ---- To the widgets ----
 
 /** The widgets that the entry stands for. One in a row template has a copy in each row. */
 function widgetsOf(map: AnyMap, { element }: OutputElement): RemElem[] {
+  const inRow = isRow(map.parent) ? (map.parent.map?.[element.id] as RemElem | undefined) : undefined;
+  if (inRow) return inRow.dataMap === map ? [inRow] : [];
   const eleMap = map.app?.eleMap ?? {};
   if (bagOf(element)['dataMap'] === map && eleMap[element.id]) return [element];
   const { parentElement, view } = map;

@@ -71,6 +71,22 @@ describeInChromium('a carousel', () => {
     expect(await page.evaluate(() => document.querySelectorAll('#b').length)).toBe(1);
   });
 
+  test('shows what has changed in a slide in the copies of a loop, too', async () => {
+    await show({ loop: true, slidesPerView: 2 });
+    await send(
+      { obj: 'a-button', id: 'updateElement', cnt: { innerText: 'new' } },
+      { obj: 'a', id: 'updateElement', cnt: { style: { backgroundColor: 'rgb(1, 2, 3)' }, className: 'mine' } },
+    );
+    await cameToRest(page, 400);
+    const copy = await page.evaluate(() => {
+      const copies = '.swiper-slide-duplicate[data-swiper-slide-index="0"]';
+      const slide = nodeOf('it').querySelector<HTMLElement>(copies)!;
+      const { backgroundColor, width } = slide.style;
+      return [slide.textContent, backgroundColor, width, slide.classList.contains('mine'), slide.id];
+    });
+    expect(copy).toEqual(['new', 'rgb(1, 2, 3)', '200px', true, '']);
+  });
+
   test('removes the slide that was meant, also after one was put in between', async () => {
     for (const loop of [false, true]) {
       await show({ loop });

@@ -21,10 +21,12 @@ import { owned } from '../../runtime/element/owned.ts';
 import { answer, changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { soon } from '../../ui/soon.ts';
 import { besideLibrary } from '../library-classes.ts';
+import { dropIds, keepCopies } from './copies.ts';
 import * as parameters from './parameters.ts';
 
 class Carousel extends Library {
   declare private begin?: (event: Event) => void;
+  declare private copies?: MutationObserver;
 
   /** The library listens to fingers and the mouse, and takes a tap for two. It sets this before it begins to listen. */
   get onTouchStart(): ((event: Event) => void) | undefined {
@@ -41,10 +43,13 @@ class Carousel extends Library {
   override loopCreate(): void {
     super.loopCreate();
     const copies = this.params['slideDuplicateClass'] as string;
-    for (const slide of this.wrapperEl.querySelectorAll(`.${copies}`)) {
-      // There would be two nodes with the same id.
-      for (const node of [slide, ...slide.querySelectorAll('[id]')]) node.removeAttribute('id');
-    }
+    for (const slide of this.wrapperEl.querySelectorAll(`.${copies}`)) dropIds(slide);
+    this.copies?.disconnect();
+    this.copies = keepCopies(this.wrapperEl, copies);
+  }
+  override loopDestroy(): void {
+    this.copies?.disconnect();
+    super.loopDestroy();
   }
 }
 

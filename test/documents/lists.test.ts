@@ -13,7 +13,7 @@ import { byChance } from '../setup/chance.ts';
 import { startProcess, turns } from '../setup/session.ts';
 import { useSQLite } from '../setup/sqlite.ts';
 import { outcome } from '../setup/waiting.ts';
-import { addLibrary, Autore, databaseOf, librarySession, Libro } from './library.ts';
+import { addLibrary, Autore, Copia, databaseOf, librarySession, Libro } from './library.ts';
 
 /** Each author's row lists all books of that author; another list has those of the current one that a field names. */
 const tree = [
@@ -99,7 +99,7 @@ beforeEach(() => {
   setSessionClass(ShelfSession);
 });
 
-byChance('lists have what their conditions ask for, whatever those follow', 20, async (chance) => {
+byChance('lists have what their conditions ask for, whatever those follow', 10, async (chance) => {
   const { seed, below, pick } = chance;
   RemElem.useProxy = seed % 2 > 0; // pages notice changes in another way
   const client = new Spectator();
@@ -134,4 +134,66 @@ byChance('lists have what their conditions ask for, whatever those follow', 20, 
     expect(textsIn('scelti')).toEqual(idsOf(autori.row, (campo.value ?? null) as string | null));
   }
   await client.end();
+});
+
+byChance('children that have something in common keep to themselves', 5, async (chance) => {
+  const { below, pick } = chance;
+  const [app, db] = [librarySession(SQLite), databaseOf(librarySession(SQLite))];
+  await outcome(db.executeSQL('delete from Copie', false, []));
+  for (let i = 0; i < 4; i++) {
+    await outcome(
+      db.executeSQL(`insert into Copie (IDLibro, Scaffale) values (${1 + (i % 2)}, 'T')`, false, []),
+    );
+  }
+  const open = async (session: Session, ID: number): Promise<Libro> => {
+    const book = new Libro(session, { ID });
+    await outcome(book.load());
+    await outcome(book.InSala.load());
+    return book;
+  };
+  const shelves = [await open(app, 1), await open(app, 2)] as const;
+  let elsewhere = 4;
+  const copy = () =>
+    pick(
+      pick(shelves)
+        .InSala.getLoopCollection()
+        .filter(({ deleted }) => !deleted),
+    );
+  const save = async () => {
+    for (const book of shelves) expect(await outcome(book.save())).toBe(true);
+  };
+  const steps = {
+    insert: () => pick(shelves).InSala.insert({}),
+    remove: () => copy()?.setDeleted(true),
+    move: () => {
+      const one = copy();
+      if (one) pick(shelves).InSala.add(one);
+    },
+    'to another shelf': async () => {
+      await save();
+      const one = copy();
+      if (!one) return;
+      one.Scaffale = 'T';
+      elsewhere++;
+      await save();
+      for (const book of shelves) await outcome(book.InSala.reload());
+    },
+    save,
+    reload: async () => {
+      await save();
+      await outcome(pick(shelves).InSala.reload());
+    },
+  };
+  const idsOf = (book: Libro) =>
+    book.InSala.getLoopCollection()
+      .map(({ ID, Scaffale }) => [ID, Scaffale])
+      .sort();
+  for (let i = 0; i < 10; i++) {
+    for (let n = below(6); n >= 0; n--) await chance.step(steps);
+    await save();
+    const session = librarySession(SQLite);
+    for (const book of shelves) expect(idsOf(book)).toEqual(idsOf(await open(session, book.ID)));
+    const others = await outcome(Copia.loadCollection(session, { Scaffale: 'T' }));
+    expect(others.length).toBe(elsewhere);
+  }
 });

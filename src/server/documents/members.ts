@@ -63,13 +63,16 @@ function takeOver(collection: AnyCollection, doc: Document): void {
 
 /** A child refers to its document at once: it may be saved alone, and one that is stored has to be saved at its new place. */
 function refer(child: Document, owner: Document): void {
-  const { fks, pks } = owner.schema.collections[child.collection!.index!]!;
+  const { fks, pks, where } = owner.schema.collections[child.collection!.index!]!;
   for (let i = 0; i < fks.length; i++) {
     const [fk, key] = [fks[i]!, owner.getProp(pks[i]!) as unknown];
     if (key === undefined || key === null || child.getProp(fk) === key) continue;
     if (child.loaded) child.changePropDirect(fk, key);
     else child.setProp(fk, key);
   }
+  if (child.loaded) return;
+  // The next load would not find a new one without what the collection asks for.
+  for (const name in where) if (child.getProp(name) === undefined) child.setProp(name, where[name]);
 }
 
 export const areSortedAlike = (one: AnyCollection, other: AnyCollection): boolean =>

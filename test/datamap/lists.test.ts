@@ -28,7 +28,9 @@ const row = {
 } as const;
 /** A button in a row asks something, and the answer changes the row. */
 function ask({ app }: Session['views'][number], row: QueryRow): void {
-  const rename = (yes: boolean): void => void (yes && row.setValue('Titolo', `r${row['Codice']}`));
+  const rename = (yes: boolean): void => {
+    if (yes) row.setValue('Titolo', `r${row['Codice']}`);
+  };
   (app.confirm as (text: string, done: typeof rename) => void)(titleOf(row) ?? '', rename);
 }
 

@@ -106,6 +106,24 @@ byChance('lists have what their conditions ask for, whatever those follow', 10, 
   await client.start();
   const view = client.session.show(Shelves);
   const { autori, libriScelti, campo, scelti } = view;
+  if (below(2))
+    Object.assign(libriScelti, {
+      pageSize: 1 + below(3),
+      dataPagingMode: below(3),
+      dataPageSize: 1 + below(4),
+    });
+  /** A user scrolls to the end of the list. */
+  const scroll = async (): Promise<void> => {
+    for (let more = 20; more; more--) {
+      const { id, moreRows } = client.named('scelti')[0]!;
+      if (!moreRows) return;
+      await client.send({ obj: id, id: 'onNextPage' });
+      await client.settle();
+      await turns(20);
+      await client.settle();
+    }
+    throw new Error('The list has no end');
+  };
   const steps = {
     type: () => void (campo.value = pick(['a', 'b', 'c', 'd', null])),
     'next author': () => void (autori.position = below(6)),
@@ -123,6 +141,7 @@ byChance('lists have what their conditions ask for, whatever those follow', 10, 
     await client.settle();
     await turns(20);
     await client.settle();
+    await scroll();
     const idsOf = (author: Autore | null | undefined, title?: string | null) =>
       books
         .filter(
@@ -186,8 +205,8 @@ byChance('children that have something in common keep to themselves', 5, async (
   };
   const idsOf = (book: Libro) =>
     book.InSala.getLoopCollection()
-      .map(({ ID, Scaffale }) => [ID, Scaffale])
-      .sort();
+      .toSorted((one, other) => one.ID - other.ID)
+      .map(({ ID, Scaffale }) => [ID, Scaffale]);
   for (let i = 0; i < 10; i++) {
     for (let n = below(6); n >= 0; n--) await chance.step(steps);
     await save();

@@ -59,7 +59,9 @@ export function* nextPage(map: AnyMap): Waiting<void> {
   const paged = map.dataPagingMode !== PagingModes.none;
   const page = paged ? Math.floor(map.currentPageSize / map.dataPageSize) : 0;
   try {
-    yield* loadPage(map, page);
+    // Those before it, too: a step of the list may be longer than a page of the query.
+    for (let at = 0; at <= page; at++)
+      if (!paged || at * map.dataPageSize < map.dataEnd) yield* loadPage(map, at);
   } catch {
     return; // the load has told `onError`; the list stays as it is, and asks again
   }

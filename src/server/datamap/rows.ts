@@ -77,13 +77,13 @@ export function clear(map: AnyMap): void {
   map.uiRows = [];
   map.loaded = false;
   if (map.useWindow) setRowCount(map, 0);
+  map.removeGroups(); // a load has put aside those whose elements it reuses
   if (map.loadingData) return;
   map.removeUnusedElements(); // those that a failed load has left
   map.fireOnDataChange();
   map.updatePageLimit();
   map.setPosition();
   map.initElement();
-  map.removeGroups();
 }
 
 export function close(map: AnyMap): void {

@@ -30,7 +30,8 @@ export function showCollection(collection: AnyCollection, shown: AnyCollection |
   } finally {
     collection.loadingData = false;
   }
-  collection.setPosition(); // the list may be shorter, and has other rows
+  collection.updatePageLimit(); // the list may be shorter
+  collection.setPosition(); // and has other rows
   if (!before && !collection.length) collection.fireOnDataChange();
 }
 

@@ -75,7 +75,11 @@ describeInChromium('a carousel', () => {
     await show({ loop: true, slidesPerView: 2 });
     await send(
       { obj: 'a-button', id: 'updateElement', cnt: { innerText: 'new' } },
-      { obj: 'a', id: 'updateElement', cnt: { style: { backgroundColor: 'rgb(1, 2, 3)' }, className: 'mine' } },
+      {
+        obj: 'a',
+        id: 'updateElement',
+        cnt: { style: { backgroundColor: 'rgb(1, 2, 3)' }, className: 'mine' },
+      },
     );
     await cameToRest(page, 400);
     const copy = await page.evaluate(() => {

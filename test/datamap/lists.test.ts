@@ -183,6 +183,7 @@ byChance(
       (chance.pick(map.rows.length ? map.rows : [undefined]) as QueryRow)?.['persone'];
     Object.assign(steps, {
       group: () => void (map.groupBy = chance.pick([null, 'Tipo', 'Tipo, Luogo'])),
+      'show all': () => below(10) || (map.pageSize = 0),
       person: () => inner()?.add(newRow(below)),
       'person first': () => inner()?.add(newRow(below), { index: 0 }),
       'person goes': () => inner()?.remove(),

@@ -22,6 +22,7 @@ const row = {
     { class: 'Span', name: 'titolo' },
     { class: 'Button', name: 'tasto', _on: { onClick: 'apri' } },
     { class: 'Span', name: 'capo' },
+    { class: 'Input', name: 'qui' },
     { class: 'Input', name: 'scelta', type: 'select' },
     { class: 'Container', name: 'elenco', children: [{ class: 'Span', name: 'persona' }, text('.')] },
   ],
@@ -48,7 +49,7 @@ const maps = [
     template: 'riga',
     headerTemplate: 'testa',
     footerTemplate: 'piede',
-    fills: { titolo: 'Titolo', campo: 'Titolo', testo: 'Titolo' },
+    fills: { titolo: 'Titolo', qui: 'Titolo', campo: 'Titolo', testo: 'Titolo' },
     feeds: { tutti: ['Titolo'] },
     children: [
       {
@@ -123,9 +124,14 @@ const inReach = (map: DataMap): QueryRow[] =>
 function contentOf(one: QueryRow): unknown[] {
   const people = one['persone'] as DataMap;
   const all = (people.uiRows as QueryRow[]).map(titleOf);
-  return [titleOf(one), titleOf(people.row), ...all, ...inReach(people).map(titleOf), '.'].filter(
-    (part) => part !== null,
-  );
+  return [
+    titleOf(one),
+    titleOf(people.row),
+    titleOf(one),
+    ...all,
+    ...inReach(people).map(titleOf),
+    '.',
+  ].filter((part) => part !== null);
 }
 
 function groupContent(map: DataMap, group: DataGroup): unknown[] {
@@ -175,6 +181,16 @@ byChance(
       await person.send({ obj: button!.id, id: 'onClick' });
       expect(person.session.popupBoxContent.at(-1)).toBe(title!['t']);
     };
+    const write = async (): Promise<void> => {
+      const person = await chance.pick(everybody).settle();
+      const shown = person.named('riga').filter((one) => one['d'] !== false);
+      if (!shown.length) return;
+      const field = chance.pick(shown).children.find((one) => one['n'] === 'qui')!;
+      const row = map.rows.find((one) => titleOf(one) === field['v']);
+      const value = `w${below(100000)}`;
+      await person.send({ obj: field.id, id: 'chgProp', content: { name: 'value', value } });
+      expect(titleOf(row)).toBe(value);
+    };
     const answer = async (): Promise<void> => {
       const [cbId] = Object.keys(client.session.popupBoxCallback);
       if (cbId) await chance.pick(everybody).send({ id: 'popupBoxReturn', content: { cbId, res: true } });
@@ -193,6 +209,7 @@ byChance(
       'person next': () => Object.assign(inner() ?? {}, { position: below(3) }),
       'more people': () => inner()?.nextPage(),
       press,
+      write,
       answer,
       'type title': () => type('campo', () => map.row),
       'type name': () => type('nome', () => (map.row?.['persone'] as DataMap | undefined)?.row),

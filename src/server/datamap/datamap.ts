@@ -308,8 +308,8 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
   set pageSize(size: number) {
     const showsAll = size <= 0 && this._pageSize > 0;
     this._pageSize = Math.max(size, 0);
-    if (showsAll) size = this.uiRows.length; // those behind the limit have waited
-    if (this.currentPageSize < size) this.currentPageSize = size;
+    if (showsAll) size = Math.max(this.currentPageSize, this.uiRows.length); // some have waited behind the limit
+    if (showsAll || this.currentPageSize < size) this.currentPageSize = size;
   }
   /** How many rows the list shows now. */
   get currentPageSize(): number {

@@ -173,7 +173,10 @@ function* takeAnswer(
   } finally {
     if (!map.searching && !page) map.initElement();
     if (!page) map.loadingData = false;
-    if (!map.uiRows.length) map.fireOnDataChange();
+    if (!map.uiRows.length) {
+      map.fireOnDataChange();
+      map.updatePageLimit(); // the hook, or somebody else meanwhile, may have emptied the list
+    }
   }
 }
 

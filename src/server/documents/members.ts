@@ -149,6 +149,7 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
       const target = targets[i];
       const isGone = target?.deleted && !doc.deleted && isBeingSaved(collection.owner);
       target?.copyFrom(doc, options);
+      for (const row of target?.refDocuments ?? []) row.updateElement(); // a form may show it by itself
       if (isGone) target!.deleted = true; // since the save has begun
       if (target) moveToEnd(collection, target);
       else if (fickle) collection.add(doc, { takeOwnership: true });

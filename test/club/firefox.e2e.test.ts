@@ -17,6 +17,6 @@ describeInFirefox('the club in Firefox', () => {
     await read(page as EnginePage, 'LOGIN');
     for (const _ of ['the screen', 'its first button']) await page.keyboard.press('Tab');
     const ring = await page.evaluate(() => getComputedStyle(document.activeElement!).outlineStyle);
-    expect(ring).toBe('auto');
+    expect(ring).toBe('solid');
   });
 });

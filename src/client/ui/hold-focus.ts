@@ -78,7 +78,8 @@ export function holdFocus(node: HTMLElement): () => void {
     const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
     if (isInside && nodes.some((at) => active!.compareDocumentPosition(at) & ahead)) return;
     event.preventDefault();
-    ((event.shiftKey ? nodes.at(-1) : nodes[0]) ?? node).focus();
+    // Safari shows no frame after a press, unless it is told that a key has moved the focus.
+    ((event.shiftKey ? nodes.at(-1) : nodes[0]) ?? node).focus({ focusVisible: true });
   };
   holders.push(holder);
   document.addEventListener('keydown', onKeyDown);

@@ -1,16 +1,33 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { press, read } from '../../../test/setup/engine-page.ts';
 import { describeInWebKit, openWebKit } from '../../../test/setup/webkit.ts';
+
+const address = (example: string): string =>
+  `${pathToFileURL(path.resolve('dist/www/widgets.html')).href}?show=${example}`;
 
 describeInWebKit("the widgets in the iPhones' engine", () => {
   test('what is typed into a question goes on from its text', async () => {
     const page = await openWebKit();
-    await page.goto(`${pathToFileURL(path.resolve('dist/www/widgets.html')).href}?show=mdDialogs`);
+    await page.goto(address('mdDialogs'));
     await press(page, 'prompt');
     await read(page, 'Your name');
     await page.keyboard.type('x');
     expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value, null)).toBe('Annax');
+  });
+
+  test('whoever presses a button and goes on with the tab key sees where it is', async () => {
+    const page = await openWebKit();
+    await page.goto(address('popups'));
+    await press(page, 'confirm');
+    const focused = () =>
+      page.evaluate(() => {
+        const node = document.activeElement!;
+        return [node.textContent, node.matches(':focus-visible')];
+      }, null);
+    await vi.waitFor(async () => expect(await focused()).toContain('Ok'));
+    await page.keyboard.type('\uE004'); // the driver's name of the key
+    expect(await focused()).toEqual(['Annulla', true]);
   });
 });

@@ -181,6 +181,6 @@ function moveInGroup(event: KeyboardEvent): void {
   event.preventDefault();
   const covers = [...group.querySelectorAll<HTMLButtonElement>('ion-radio > button:not([disabled])')];
   const next = covers.at((covers.indexOf(cover) + step) % covers.length)!;
-  next.focus();
+  next.focus({ focusVisible: true });
   next.click();
 }

@@ -7,6 +7,6 @@ export function moveWithArrows(list: HTMLElement, selector: string): void {
     const to = moves[event.key];
     if (to === undefined || !entries.length) return;
     event.preventDefault();
-    entries.at(to % entries.length)!.focus();
+    entries.at(to % entries.length)!.focus({ focusVisible: true });
   });
 }

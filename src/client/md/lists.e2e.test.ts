@@ -151,7 +151,7 @@ describeInChromium('lists, menus, footers and messages of the material family', 
   const becomes = (open: boolean): Promise<void> => expect.poll(isOpen).toBe(open);
 
   test('a menu opens at the widget before it, and closes with any press', async () => {
-    await openMenu();
+    await openMenu({ ripple: true });
     expect(await page.locator('#menu').getAttribute('for')).toBe('opener');
     await page.click('#opener');
     await becomes(true);
@@ -166,6 +166,7 @@ describeInChromium('lists, menus, footers and messages of the material family', 
     await page.click('#opener');
     await becomes(true);
     await page.click('#late');
+    expect(await page.locator('#late .mdl-ripple').getAttribute('style')).toContain('width'); // its circle grows
     await becomes(false);
     expect([await told(), failures]).toEqual([['opener onClick', 'late onClick'], []]);
   });

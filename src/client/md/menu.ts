@@ -6,6 +6,7 @@ import { pressCounts } from '../runtime/frame/touches.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, wordsOf, type Look } from '../ui/class-words.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
+import { make } from '../ui/make.ts';
 import { wrapperOf } from './helper.ts';
 import { componentsOf, upgradeInside, type Menu } from './kit.ts';
 import type { Place } from './place.ts';
@@ -96,8 +97,16 @@ export class MDMenu extends styled(Element, menu, 'ul') {
       item.domObj.tabIndex = -1;
       item.domObj.addEventListener('click', kit.boundItemClick_);
       item.domObj.addEventListener('keydown', kit.boundItemKeydown_);
+      if (this.ripple) this.addCircles(item.domObj);
     }
     return item;
+  }
+
+  /** What the kit has given the others to draw a press. */
+  private addCircles(item: HTMLElement): void {
+    item.classList.add('mdl-js-ripple-effect');
+    item.append(make('span', 'mdl-menu__item-ripple-container', make('span', 'mdl-ripple')));
+    upgradeInside(this.domObj);
   }
 
   private isOpen(): boolean {

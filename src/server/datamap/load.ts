@@ -173,10 +173,8 @@ function* takeAnswer(
   } finally {
     if (!map.searching && !page) map.initElement();
     if (!page) map.loadingData = false;
-    if (!map.uiRows.length) {
-      map.fireOnDataChange();
-      map.updatePageLimit(); // the hook, or somebody else meanwhile, may have emptied the list
-    }
+    if (!map.uiRows.length) map.fireOnDataChange();
+    map.updatePageLimit(); // the hook, or somebody else meanwhile, may have emptied the list
   }
 }
 

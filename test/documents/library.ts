@@ -22,7 +22,7 @@ import { documentsOf, from } from '../../src/server/documents/define.ts';
 import type { SaveStep } from '../../src/server/documents/types.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 
-/** A library: authors with their books, books with their copies, and readers. */
+/** A library: authors with their books, books with their copies, and readers. Poets are authors whom people also meet. */
 
 /** A key that the database gives. */
 const counter = (number: number): Column<number> => ({ number, datatype: 'ai', pk: true });
@@ -49,8 +49,22 @@ export const Lettori = table(4, 'Lettori', {
   Nome: text(2, required, atMost(30)),
   IDPreferito: integer(3, refersTo('FK_Preferito', Libri, 'restrict')),
 });
+export const Poeti = table(5, 'Poeti', {
+  IDAutore: integer(1, key, refersTo('FK_Poeta', Autori, 'cascade')),
+  Scuola: text(2),
+});
+export const Incontri = table(6, 'Incontri', {
+  ID: counter(1),
+  IDPoeta: integer(2, required, refersTo('FK_Ospite', Poeti, 'cascade')),
+  Tipo: text(3, required),
+  Luogo: text(4),
+});
+export const Premi = table(7, 'Premi', {
+  IDIncontro: integer(1, key, refersTo('FK_Incontro', Incontri, 'cascade')),
+  Somma: decimal(2),
+});
 
-export const schema = schemaOf('DBLibrary', [Autori, Libri, Copie, Lettori]);
+export const schema = schemaOf('DBLibrary', [Autori, Libri, Copie, Lettori, Poeti, Incontri, Premi]);
 
 const documentOf = documentsOf('DBLibrary', { allowRemoteCall: true });
 
@@ -70,6 +84,15 @@ export class Autore extends documentOf(Autori, {
   }
 }
 publish('Library.Autore', Autore);
+
+export class Poeta extends documentOf(Poeti, {
+  base: Autore,
+  children: {
+    Letture: { of: () => Incontro, where: { Tipo: 'L' } },
+    Premi: { of: () => Premio, where: { Tipo: 'P' } },
+  },
+}) {}
+publish('Library.Poeta', Poeta);
 
 export class Libro extends documentOf(Libri, {
   children: {
@@ -92,6 +115,12 @@ export class Lettore extends documentOf(Lettori, {
   derived: { Titolo: from(Libri, 'Titolo'), Autore: from(Autori, 'Nome', Libri) },
 }) {}
 publish('Library.Lettore', Lettore);
+
+export class Incontro extends documentOf(Incontri, { derived: { Scuola: from(Poeti, 'Scuola') } }) {}
+publish('Library.Incontro', Incontro);
+
+export class Premio extends documentOf(Premi, { base: Incontro }) {}
+publish('Library.Premio', Premio);
 
 let count = 0;
 

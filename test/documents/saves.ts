@@ -4,22 +4,36 @@ import { Collection } from '../../src/server/documents/collection.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import { byChance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
-import { Autore, Copia, databaseOf, Lettore, Libro } from './library.ts';
+import { Autore, databaseOf, type Incontro, Lettore, Libro, Poeta, type Premio } from './library.ts';
 
 /** A document and its children as records, in an order that does not depend on when they came. */
-function recordOf(doc: Autore | Libro | Copia): Record<string, unknown> {
-  if (doc instanceof Copia) return { ID: doc.ID, Scaffale: doc.Scaffale ?? null };
-  const children: Collection<Libro> | Collection<Copia> = doc instanceof Autore ? doc.Libri : doc.Copie;
-  const own =
-    doc instanceof Autore
-      ? { Nome: doc.Nome, Vivo: doc.Vivo }
-      : { Titolo: doc.Titolo, Prezzo: doc.Prezzo ?? null };
-  return { ID: doc.ID, ...own, children: recordsOf(children) };
+function recordOf(doc: Document): Record<string, unknown> {
+  const stored = doc.schema.properties.filter((property) => property.isMaster());
+  return Object.fromEntries([
+    ...stored.map(({ name }) => [name, doc.getProp(name) ?? null]),
+    ...doc.schema.collections
+      .filter(({ name }) => name !== 'InSala') // they are among the others
+      .map(({ name }) => [name, recordsOf(doc.getColl(name))]),
+  ]) as Record<string, unknown>;
 }
 const recordsOf = (collection: Collection<any> | readonly Document[]): unknown[] =>
   (collection instanceof Collection ? collection.getLoopCollection() : [...collection])
     .toSorted((one, other) => one.getProp('ID') - other.getProp('ID'))
-    .map((doc) => recordOf(doc as Autore));
+    .map((doc) => recordOf(doc));
+
+type Condition = [column: string, criterion: unknown, fits: (book: Libro) => boolean];
+const conditions: Condition[] = [
+  ['Titolo', 'n1*', ({ Titolo }) => Titolo.startsWith('n1')],
+  ['Titolo', '#n1*', ({ Titolo }) => !Titolo.startsWith('n1')],
+  ['Prezzo', '!', ({ Prezzo }) => (Prezzo ?? null) === null],
+  ['Prezzo', '.', ({ Prezzo }) => (Prezzo ?? null) !== null],
+  ['Prezzo', '1:2', ({ Prezzo }) => Prezzo === 1.5],
+  ['Prezzo', [1.5, 12.35], ({ Prezzo }) => (Prezzo ?? null) !== null],
+  ['Autore', 'n1*', ({ parent }) => (parent as Autore).Nome.startsWith('n1')],
+];
+
+/** A book that a reader prefers stays, one that was moved is gone with its former author, and a new one needs its author. */
+const refusals = /FK_Preferito|somebody else has changed or deleted|IDAutore/i;
 
 /** Whatever happens to documents that stay open, after each save the database holds just what they say. `use` gives the session that has them. */
 export function describeSaves(open: () => Session, use = open): void {
@@ -37,10 +51,16 @@ export function describeSaves(open: () => Session, use = open): void {
       docs.length ? chance.pick(docs) : undefined;
     const author = (): Autore | undefined => any(authors.filter(({ deleted }) => !deleted));
     const book = (): Libro | undefined => any(author()?.Libri.getLoopCollection() ?? []);
+    const poet = (): Poeta | undefined =>
+      any(authors.filter((doc) => doc instanceof Poeta).filter(({ deleted }) => !deleted));
+    const reading = (): Incontro | undefined => any(poet()?.Letture.getLoopCollection() ?? []);
+    const prize = (): Premio | undefined => any(poet()?.Premi.getLoopCollection() ?? []);
     const name = (): string => `n${below(1000)}`;
     const saveOne = async (doc: Document): Promise<void> => {
       if (!(await outcome(doc.save()))) {
-        chance.steps.push(`(refused: ${doc.getDocErrors().replaceAll('\n', ' ')})`);
+        const why = doc.getDocErrors();
+        chance.steps.push(`(refused: ${why.replaceAll('\n', ' ')})`);
+        expect(why).toMatch(refusals);
         doc.restoreOriginal();
       }
       if (doc.deleted && doc instanceof Autore) authors.splice(authors.indexOf(doc), 1);
@@ -49,7 +69,9 @@ export function describeSaves(open: () => Session, use = open): void {
       for (const doc of [...authors]) await saveOne(doc);
     };
     const newAuthor = (): void => {
-      const doc = new Autore(app, { Nome: name() });
+      const doc = below(3)
+        ? new Autore(app, { Nome: name() })
+        : new Poeta(app, { Nome: name(), Scuola: name() });
       doc.inserted = true;
       doc.Libri.insert({ Titolo: name() });
       authors.push(doc);
@@ -58,6 +80,15 @@ export function describeSaves(open: () => Session, use = open): void {
       author: newAuthor,
       book: () => author()?.Libri.insert({ Titolo: name() }),
       copy: () => book()?.Copie.insert({ Scaffale: name() }),
+      reading: () => poet()?.Letture.insert({ Tipo: 'L', Luogo: name() }),
+      prize: () => poet()?.Premi.insert({ Tipo: 'P', Luogo: name(), Somma: below(9) }),
+      'move reading': () => {
+        const [one, target] = [reading(), poet()];
+        if (one) target!.Letture.add(one);
+      },
+      'change prize': () => Object.assign(prize() ?? {}, { [chance.pick(['Luogo', 'Somma'])]: below(9) }),
+      'delete prize': () => prize()?.setDeleted(true),
+      'change school': () => Object.assign(poet() ?? {}, { Scuola: name() }),
       'rename author': () => Object.assign(author() ?? {}, { Nome: name() }),
       'rename book': () =>
         Object.assign(book() ?? {}, { Titolo: name(), Prezzo: chance.pick([null, 1.5, 12.345]) }),
@@ -75,6 +106,41 @@ export function describeSaves(open: () => Session, use = open): void {
       'reload list': async () => {
         await saveAll(); // a document that was moved would come a second time
         if (list.innerCollection) await outcome(list.reload());
+      },
+      'find books': async () => {
+        await saveAll();
+        const found = new Collection<Libro>(app, Libro);
+        const asked = Array.from({ length: below(3) }, () => chance.pick(conditions));
+        for (const [column, criterion] of asked) found.addFilter(column, criterion);
+        const way = {
+          orderBy: chance.pick(['ID', 'Titolo', 'Titolo desc, ID', 'Autore']),
+          dataPagingMode: below(3),
+          dataPagingPreCount: !below(2),
+          dataPageSize: 1 + below(4),
+        };
+        chance.steps.push(JSON.stringify([...asked, way]));
+        Object.assign(found, way);
+        await outcome(found.load());
+        for (let more: number = found.dataPagingMode; more;) more = await outcome(found.loadNextPage());
+        const books = authors.flatMap(({ Libri }) => Libri.getLoopCollection());
+        const fitting = books.filter((one) => asked.every(([, , fits]) => fits(one)));
+        const keysOf = (docs: readonly Libro[]): number[] =>
+          docs.map(({ ID }) => ID).toSorted((a, b) => a - b);
+        // A phone's own database keeps the books of a deleted author.
+        const known = found
+          .getLoopCollection()
+          .filter(({ IDAutore }) => authors.some(({ ID }) => ID === IDAutore));
+        expect(keysOf(known)).toEqual(keysOf(fitting));
+        any(found.rows)?.setDeleted(true);
+        Object.assign(any(found.rows) ?? {}, { Titolo: name() });
+        found.insert({ Titolo: name(), IDAutore: authors[0]!.ID });
+        if (!(await outcome(found.save()))) {
+          chance.steps.push('(refused)'); // the reader prefers the deleted one
+          found.undoChanges();
+          expect(await outcome(found.save())).toBe(true);
+        }
+        expect(found.isModified()).toBe(false);
+        for (const doc of authors) await outcome(doc.reload({ childLevel: 2 }));
       },
       'save list': () => outcome(list.save()),
       'save book': async () => {
@@ -101,8 +167,11 @@ export function describeSaves(open: () => Session, use = open): void {
       for (const { Libri } of authors) {
         for (const doc of Libri.getLoopCollection()) await outcome(doc.load({ childLevel: 1 })); // a list loads no copies
       }
-      const stored = await outcome(Autore.loadCollection(open(), null, { childLevel: 2 }));
-      expect(recordsOf(authors)).toEqual(recordsOf(stored));
+      const poets = await outcome(Poeta.loadCollection(open(), null, { childLevel: 2 }));
+      const others = (await outcome(Autore.loadCollection(open(), null, { childLevel: 2 })))
+        .getLoopCollection()
+        .filter(({ ID }) => !poets.rows.some((poet) => poet!.ID === ID));
+      expect(recordsOf(authors)).toEqual(recordsOf([...poets.getLoopCollection(), ...others]));
       if (list.innerCollection) {
         expect(new Set(list.rows.map((row) => row?.document))).toEqual(new Set(list.innerCollection.rows));
       }

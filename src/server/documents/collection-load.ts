@@ -143,13 +143,15 @@ function addConditions(
   query: SelectQuery,
   wanted: readonly (readonly [name: string, value: unknown])[],
 ): void {
-  const { columns, dmCode } = (collection.rowTemplate as Document).schema;
-  const from = mainTable(query.from ?? [], dmCode)?.alias ?? '';
+  const { schema } = collection.rowTemplate as Document;
   (query.where ??= []).push(
     ...wanted.map(([name, value]): QueryToken => {
-      const { datatype } = columns[name]!;
+      const { datatype, dmCode, index } = schema.columns[name]!;
+      let level = schema;
+      while (level.baseMD && index < level.baseMD.properties.length) level = level.baseMD;
+      const from = mainTable(query.from ?? [], level.dmCode)?.alias ?? '';
       const parameter = { value, asPar: true, ...(datatype ? { dt: datatype } : {}) };
-      return compare('=', { expr: columns[name]!.dmCode, from }, parameter);
+      return compare('=', { expr: dmCode, from }, parameter);
     }),
   );
 }

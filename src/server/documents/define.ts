@@ -57,7 +57,7 @@ export const from = <T extends Table, N extends string & keyof T['columns']>(
 ): Shown<RowOf<T>[N] | null> => ({
   shown(own) {
     const between = typeof through === 'object' ? through : undefined;
-    const [, { fk }] = keyTo(target, between ?? own, typeof through === 'string' ? through : undefined);
+    const [, { fk }] = keyTo([target], [between ?? own], typeof through === 'string' ? through : undefined);
     const shown = target.columns[column] as Column;
     const relatedCls = between && nameOfTable(between);
     return {
@@ -149,6 +149,7 @@ export type Properties<T, P, C> = (T extends Table ? RowOf<T> : unknown) & {
   -readonly [N in keyof P]: ValueOfDerived<P[N]>;
 } & { -readonly [N in keyof C]: Collection<ChildInstance<C[N]>> };
 
+type ValuesOfBase<B> = B extends abstract new (parent?: any, data?: infer V, own?: any) => any ? V : unknown;
 type InstanceOfBase<B> = B extends abstract new (...args: any[]) => infer D ? D : Document;
 type Names<T, P, C> = (T extends Table ? keyof T['columns'] : never) | keyof P | keyof C;
 
@@ -158,7 +159,7 @@ export type DocumentBase<T, P, C, B> = Omit<typeof Document, 'prototype'> & {
 } & {
   new (
     parent?: DocumentParent,
-    data?: Partial<Properties<T, P, C>>,
+    data?: Partial<Properties<T, P, C>> & ValuesOfBase<B>,
     own?: boolean,
   ): InstanceOfBase<B> & Properties<T, P, C>;
 };
@@ -166,7 +167,7 @@ export type DocumentBase<T, P, C, B> = Omit<typeof Document, 'prototype'> & {
 // ---- Making the class ----
 
 /** The classes that tables' documents have, as far as they are published. */
-const classOfTable = new Map<Table, object>();
+const classOfTable = new Map<Table, DocumentClass>();
 
 const nameOfTable = (table: Table): string => {
   const found = classOfTable.get(table);
@@ -214,7 +215,7 @@ function baseClass(declaration: Declaration): typeof Document {
     static published(name: string): void {
       className = name;
       if (schema) schema.className = name;
-      if (table && !classOfTable.has(table)) classOfTable.set(table, this);
+      if (table && !classOfTable.has(table)) classOfTable.set(table, this as unknown as DocumentClass);
       for (const [method, signature] of remoteMethods(details)) {
         const forwarding = forward(this as unknown as DocumentClass, method);
         if (signature) describe(forwarding, signature);
@@ -342,7 +343,7 @@ function schemaOf(declaration: Declaration, className: string): DocumentSchema {
   for (const property of properties) schema.addColumn(property);
   schema.relatedDocs.push(...Object.entries(table?.columns ?? {}).flatMap(relationOf));
   for (const [name, kind] of Object.entries(children)) {
-    schema.collections.push(collectionOf(name, kind, schema.collections.length, table));
+    schema.collections.push(collectionOf(name, kind, schema));
   }
   return schema;
 }
@@ -375,7 +376,15 @@ function derivedProperty(kind: Derived, table: Table | null): Omit<PropertyDefin
   return { datatype, ...sizeOf(column), ...(codes ? { enum: codes } : {}) };
 }
 
-const keyOf = ({ columns }: Table): string[] => Object.keys(columns).filter((name) => columns[name]!.pk);
+/** The properties that hold the key. Those of a class that extends another one are the base's. */
+const keyOf = ({ properties }: DocumentSchema): string[] =>
+  properties.filter(({ pk }) => pk).map(({ name }) => name);
+
+/** The tables that hold a document: its own, and those of the classes that its class extends. */
+const tablesOf = ({ table, baseMD }: DocumentSchema): (Table | null)[] => [
+  table ?? null,
+  ...(baseMD ? tablesOf(baseMD) : []),
+];
 
 /** Classes are looked up when somebody asks, since they may be loaded one after another. */
 function relationOf([name, { fk }]: [string, Column]): Relation[] {
@@ -384,7 +393,10 @@ function relationOf([name, { fk }]: [string, Column]): Relation[] {
     {
       name: fk.name,
       fks: [name],
-      pks: keyOf(fk.table),
+      get pks() {
+        const related = classOfTable.get(fk.table);
+        return related ? keyOf(related.schema) : [];
+      },
       get class() {
         return nameOfTable(fk.table);
       },
@@ -392,29 +404,31 @@ function relationOf([name, { fk }]: [string, Column]): Relation[] {
   ];
 }
 
-function keyTo(target: Table, table: Table | null, through: string | undefined): [string, Column] {
-  const keys = Object.entries(table?.columns ?? {}).filter(
-    ([name, { fk }]) => fk?.table === target && (through === undefined || name === through),
-  );
+function keyTo(
+  targets: readonly (Table | null)[],
+  tables: readonly (Table | null)[],
+  through: string | undefined,
+): [string, Column] {
+  const keys = tables
+    .flatMap((table) => Object.entries(table?.columns ?? {}))
+    .filter(
+      ([name, { fk }]) => fk && targets.includes(fk.table) && (through === undefined || name === through),
+    );
   if (keys.length === 1) return keys[0]!;
   throw new Error(
-    `${keys.length} foreign keys lead from ${table?.name} to ${target.name}; one has to be named`,
+    `${keys.length} foreign keys lead from ${tables[0]?.name} to ${targets[0]?.name}; one has to be named`,
   );
 }
 
-function collectionOf(
-  name: string,
-  kind: Children,
-  index: number,
-  table: Table | null,
-): CollectionDefinition {
+function collectionOf(name: string, kind: Children, schema: DocumentSchema): CollectionDefinition {
   const { of, where, orderBy, through } = typeof kind === 'function' ? ({ of: kind } as ChildrenWith) : kind;
+  const index = schema.collections.length;
   let keys: { fks: string[]; pks: string[] } | undefined;
   const links = (): { fks: string[]; pks: string[] } => {
     if (keys) return keys;
-    if (!table) return (keys = { fks: [], pks: [] });
-    const childTable = (of() as unknown as DocumentClass).schema.table ?? null;
-    return (keys = { fks: [keyTo(table, childTable, through)[0]], pks: keyOf(table) });
+    if (!schema.table) return (keys = { fks: [], pks: [] });
+    const child = (of() as unknown as DocumentClass).schema;
+    return (keys = { fks: [keyTo(tablesOf(schema), tablesOf(child), through)[0]], pks: keyOf(schema) });
   };
   return {
     name,

@@ -102,13 +102,13 @@ class Composition {
     const key = `${relation.name} ${declaring.className}`;
     const known = this.#related.get(key);
     if (known) return known;
-    const table = schemaOf(relation.class)?.dmCode;
+    const { dmCode: table, fieldMap = {} } = schemaOf(relation.class) ?? {};
     const start = this.#from.findLast(({ expr }) => expr === declaring.dmCode);
     if (!table || !start)
       throw new Error(`The relation ${relation.name} of ${declaring.className} leads to no table`);
     const token: FromToken = { expr: table, join: 'left outer join' };
     const alias = this.#addTable(token);
-    const keys = relation.pks.map((pk, i) => [pk, relation.fks[i]!] as const);
+    const keys = relation.pks.map((pk, i) => [fieldMap[pk] ?? pk, relation.fks[i]!] as const);
     token.p = equalities(keys, alias, start.alias!);
     this.#related.set(key, alias);
     return alias;

@@ -116,10 +116,13 @@ export class Lettore extends documentOf(Lettori, {
 }) {}
 publish('Library.Lettore', Lettore);
 
-export class Incontro extends documentOf(Incontri, { derived: { Scuola: from(Poeti, 'Scuola') } }) {}
+export class Incontro extends documentOf(Incontri, {
+  derived: { Scuola: from(Poeti, 'Scuola') },
+  optimisticLocking: true,
+}) {}
 publish('Library.Incontro', Incontro);
 
-export class Premio extends documentOf(Premi, { base: Incontro }) {}
+export class Premio extends documentOf(Premi, { base: Incontro, optimisticLocking: true }) {}
 publish('Library.Premio', Premio);
 
 let count = 0;

@@ -21,6 +21,13 @@ const recordsOf = (collection: Collection<any> | readonly Document[]): unknown[]
     .toSorted((one, other) => one.getProp('ID') - other.getProp('ID'))
     .map((doc) => recordOf(doc));
 
+interface Line {
+  /** Of the messages from now on, this one is lost, with the line. */
+  loseAt(message: number): void;
+  /** It stands again. False when it was not lost. */
+  back(): Promise<boolean>;
+}
+
 type Condition = [column: string, criterion: unknown, fits: (book: Libro) => boolean];
 const conditions: Condition[] = [
   ['Titolo', 'n1*', ({ Titolo }) => Titolo.startsWith('n1')],
@@ -35,9 +42,9 @@ const conditions: Condition[] = [
 /** A book that a reader prefers stays, one that was moved is gone with its former author, and a new one needs its author. */
 const refusals = /FK_Preferito|somebody else has changed or deleted|IDAutore/i;
 
-/** Whatever happens to documents that stay open, after each save the database holds just what they say. `use` gives the session that has them. */
-export function describeSaves(open: () => Session, use = open): void {
-  byChance('documents and their collections equal what the database holds', 10, async (chance) => {
+/** Whatever happens to documents that stay open, after each save the database holds just what they say. `use` gives the session that has them, and `line` what may fail on their way there. */
+export function describeSaves(open: () => Session, use = open, line?: Line): void {
+  byChance('documents and their collections equal what the database holds', line ? 4 : 10, async (chance) => {
     const { below } = chance;
     const app = use();
     for (const table of ['Lettori', 'Autori']) {
@@ -49,15 +56,30 @@ export function describeSaves(open: () => Session, use = open): void {
     reader.inserted = true;
     const any = <D extends Document>(docs: readonly (D | undefined)[]): D | undefined =>
       docs.length ? chance.pick(docs) : undefined;
-    const author = (): Autore | undefined => any(authors.filter(({ deleted }) => !deleted));
+    /** Its save has got no answer; the others may be saved already. */
+    let unanswered: Document | undefined;
+    const present = (): Autore[] =>
+      authors.filter((doc) => !doc.deleted && (!unanswered || doc === unanswered));
+    const author = (): Autore | undefined => any(present());
     const book = (): Libro | undefined => any(author()?.Libri.getLoopCollection() ?? []);
-    const poet = (): Poeta | undefined =>
-      any(authors.filter((doc) => doc instanceof Poeta).filter(({ deleted }) => !deleted));
+    const poet = (): Poeta | undefined => any(present().filter((doc) => doc instanceof Poeta));
     const reading = (): Incontro | undefined => any(poet()?.Letture.getLoopCollection() ?? []);
     const prize = (): Premio | undefined => any(poet()?.Premi.getLoopCollection() ?? []);
     const name = (): string => `n${below(1000)}`;
+    const save = async (doc: Document): Promise<boolean> => {
+      if (!line || below(8)) return await outcome(doc.save());
+      const message = below(3);
+      chance.steps.push(`(line lost at ${message})`);
+      line.loseAt(message);
+      const good = await outcome(doc.save());
+      if (!(await line.back()) || good) return good;
+      unanswered = doc;
+      for (let n = below(4); n > 0; n--) await chance.step(changes);
+      unanswered = undefined;
+      return await outcome(doc.save());
+    };
     const saveOne = async (doc: Document): Promise<void> => {
-      if (!(await outcome(doc.save()))) {
+      if (!(await save(doc))) {
         const why = doc.getDocErrors();
         chance.steps.push(`(refused: ${why.replaceAll('\n', ' ')})`);
         expect(why).toMatch(refusals);
@@ -76,8 +98,8 @@ export function describeSaves(open: () => Session, use = open): void {
       doc.Libri.insert({ Titolo: name() });
       authors.push(doc);
     };
-    const steps = {
-      author: newAuthor,
+    /** What somebody does to one author. */
+    const changes = {
       book: () => author()?.Libri.insert({ Titolo: name() }),
       copy: () => book()?.Copie.insert({ Scaffale: name() }),
       reading: () => poet()?.Letture.insert({ Tipo: 'L', Luogo: name() }),
@@ -98,11 +120,15 @@ export function describeSaves(open: () => Session, use = open): void {
       },
       'delete book': () => book()?.setDeleted(true),
       'delete author': () => author()?.setDeleted(true),
-      undo: () => any(authors)?.restoreOriginal(),
       'undo book': () => book()?.restoreOriginal(),
       'show in list': () => void (list.collection = author()?.Libri),
       'sort list': () => void (list.orderBy = chance.pick(['Titolo', 'Titolo desc', null])),
+    };
+    const steps = {
+      ...changes,
+      author: newAuthor,
       'add in list': () => list.innerCollection && list.insert({ Titolo: name() }),
+      undo: () => any(authors)?.restoreOriginal(),
       'reload list': async () => {
         await saveAll(); // a document that was moved would come a second time
         if (list.innerCollection) await outcome(list.reload());

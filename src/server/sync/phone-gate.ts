@@ -3,6 +3,7 @@ import type { Session } from '../core/session/session.ts';
 import type { Document } from '../documents/document.ts';
 import type { Replacer } from '../documents/json-write.ts';
 import type { DocumentClass, LoadOptions, SaveOptions } from '../documents/types.ts';
+import { saveOnce } from './documents/saved-once.ts';
 
 /**
  * Who may do what from a phone. Everything that a phone asks passes here, and so does every answer. The app fills it; without
@@ -40,7 +41,7 @@ export const phoneGate: PhoneGate = {
   enter: () => atOnce(false),
   hears: () => true,
   load: (_, options) => atOnce(options),
-  save: (doc, options) => doc.save({ ...options, remote: false }),
+  save: (doc, options, uid) => saveOnce(doc, { ...options, remote: false }, uid),
   call: () => atOnce(undefined),
   hiding: () => atOnce(undefined),
 };

@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
 import { Collection } from '../../src/server/documents/collection.ts';
 import type { Document } from '../../src/server/documents/document.ts';
+import type { Waiting } from '../../src/shared/coroutine.ts';
 import { byChance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
 import { Autore, databaseOf, type Incontro, Lettore, Libro, Poeta, type Premio } from './library.ts';
@@ -66,20 +67,21 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
     const reading = (): Incontro | undefined => any(poet()?.Letture.getLoopCollection() ?? []);
     const prize = (): Premio | undefined => any(poet()?.Premi.getLoopCollection() ?? []);
     const name = (): string => `n${below(1000)}`;
-    const save = async (doc: Document): Promise<boolean> => {
-      if (!line || below(8)) return await outcome(doc.save());
+    /** Loads or saves. When the line is lost on the way, somebody goes on with the document, and then tries again. */
+    const attempt = async <T>(work: () => Waiting<T>, doc?: Document): Promise<T | false> => {
+      if (!line || below(8)) return await outcome(work());
       const message = below(3);
       chance.steps.push(`(line lost at ${message})`);
       line.loseAt(message);
-      const good = await outcome(doc.save());
+      const good = await outcome(work()).catch(() => false as const);
       if (!(await line.back()) || good) return good;
       unanswered = doc;
-      for (let n = below(4); n > 0; n--) await chance.step(changes);
+      for (let n = doc ? below(4) : 0; n > 0; n--) await chance.step(changes);
       unanswered = undefined;
-      return await outcome(doc.save());
+      return await outcome(work());
     };
     const saveOne = async (doc: Document): Promise<void> => {
-      if (!(await save(doc))) {
+      if (!(await attempt(() => doc.save(), doc))) {
         const why = doc.getDocErrors();
         chance.steps.push(`(refused: ${why.replaceAll('\n', ' ')})`);
         expect(why).toMatch(refusals);
@@ -131,7 +133,7 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       undo: () => any(authors)?.restoreOriginal(),
       'reload list': async () => {
         await saveAll(); // a document that was moved would come a second time
-        if (list.innerCollection) await outcome(list.reload());
+        if (list.innerCollection) await attempt(() => list.reload());
       },
       'find books': async () => {
         await saveAll();
@@ -146,7 +148,7 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
         };
         chance.steps.push(JSON.stringify([...asked, way]));
         Object.assign(found, way);
-        await outcome(found.load());
+        await attempt(() => found.load());
         for (let more: number = found.dataPagingMode; more;) more = await outcome(found.loadNextPage());
         const books = authors.flatMap(({ Libri }) => Libri.getLoopCollection());
         const fitting = books.filter((one) => asked.every(([, , fits]) => fits(one)));
@@ -166,9 +168,9 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
           expect(await outcome(found.save())).toBe(true);
         }
         expect(found.isModified()).toBe(false);
-        for (const doc of authors) await outcome(doc.reload({ childLevel: 2 }));
+        for (const doc of authors) await attempt(() => doc.reload({ childLevel: 2 }));
       },
-      'save list': () => outcome(list.save()),
+      'save list': () => attempt(() => list.save()),
       'save book': async () => {
         const doc = book();
         if (doc) await saveOne(doc);
@@ -182,7 +184,7 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       reload: async () => {
         await saveAll();
         const doc = author();
-        if (doc?.loaded) await outcome(doc.reload({ childLevel: 2 }));
+        if (doc?.loaded) await attempt(() => doc.reload({ childLevel: 2 }));
       },
     };
     for (let i = 0; i < 12; i++) {

@@ -22,7 +22,7 @@ const recordsOf = (collection: Collection<any> | readonly Document[]): unknown[]
     .toSorted((one, other) => one.getProp('ID') - other.getProp('ID'))
     .map((doc) => recordOf(doc));
 
-interface Line {
+export interface Line {
   /** Of the messages from now on, this one is lost, with the line. */
   loseAt(message: number): void;
   /** It stands again. False when it was not lost. */

@@ -82,6 +82,10 @@ function filtersOf(coll: AnyCollection): NonNullable<RemoteLoad['filters']> {
 const unanswered = new WeakMap<Document, string>();
 
 export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): Waiting<boolean> {
+  // Those below it that have got no answer either would be stored again under its name.
+  for (const child of doc.getAllDocuments(options.childLevel)) {
+    if (child !== doc && unanswered.has(child)) yield* sendSave(plugin, child, options);
+  }
   const uid = unanswered.get(doc) ?? generateUID24();
   unanswered.set(doc, uid);
   const answer = yield* plugin.sendCommand({

@@ -57,7 +57,9 @@ export const from = <T extends Table, N extends string & keyof T['columns']>(
 ): Shown<RowOf<T>[N] | null> => ({
   shown(own) {
     const between = typeof through === 'object' ? through : undefined;
-    const [, { fk }] = keyTo([target], [between ?? own], typeof through === 'string' ? through : undefined);
+    const start = between ?? own;
+    const key = typeof through === 'string' ? through : undefined;
+    const [, { fk }] = keyTo([target], start ? [start] : [], key);
     const shown = target.columns[column] as Column;
     const relatedCls = between && nameOfTable(between);
     return {
@@ -381,21 +383,22 @@ const keyOf = ({ properties }: DocumentSchema): string[] =>
   properties.filter(({ pk }) => pk).map(({ name }) => name);
 
 /** The tables that hold a document: its own, and those of the classes that its class extends. */
-const tablesOf = ({ table, baseMD }: DocumentSchema): (Table | null)[] => [
-  table ?? null,
+const tablesOf = ({ table, baseMD }: DocumentSchema): Table[] => [
+  ...(table ? [table] : []),
   ...(baseMD ? tablesOf(baseMD) : []),
 ];
 
 /** Classes are looked up when somebody asks, since they may be loaded one after another. */
 function relationOf([name, { fk }]: [string, Column]): Relation[] {
   if (!fk) return [];
+  let pks: string[] | undefined;
   return [
     {
       name: fk.name,
       fks: [name],
       get pks() {
         const related = classOfTable.get(fk.table);
-        return related ? keyOf(related.schema) : [];
+        return (pks ??= related && keyOf(related.schema)) ?? [];
       },
       get class() {
         return nameOfTable(fk.table);
@@ -404,13 +407,14 @@ function relationOf([name, { fk }]: [string, Column]): Relation[] {
   ];
 }
 
+/** The one foreign key that leads from one of the tables to one of the targets. */
 function keyTo(
-  targets: readonly (Table | null)[],
-  tables: readonly (Table | null)[],
+  targets: readonly Table[],
+  tables: readonly Table[],
   through: string | undefined,
 ): [string, Column] {
   const keys = tables
-    .flatMap((table) => Object.entries(table?.columns ?? {}))
+    .flatMap(({ columns }) => Object.entries(columns))
     .filter(
       ([name, { fk }]) => fk && targets.includes(fk.table) && (through === undefined || name === through),
     );

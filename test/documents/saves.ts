@@ -161,7 +161,7 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
         expect(keysOf(known)).toEqual(keysOf(fitting));
         any(found.rows)?.setDeleted(true);
         Object.assign(any(found.rows) ?? {}, { Titolo: name() });
-        found.insert({ Titolo: name(), IDAutore: authors[0]!.ID });
+        if (authors[0]) found.insert({ Titolo: name(), IDAutore: authors[0].ID });
         if (!(await outcome(found.save()))) {
           chance.steps.push('(refused)'); // the reader prefers the deleted one
           found.undoChanges();

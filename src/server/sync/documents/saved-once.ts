@@ -20,7 +20,7 @@ interface NamedSave {
 
 const saves = new Latest<string, NamedSave>(1000);
 /** Of larger trees, and of longer texts, nothing is kept: they would fill memory, and writing them stops everybody. */
-const [mostDocuments, longestText] = [200, 50_000];
+const [mostDocuments, longestText] = [200, 20_000];
 
 const formOf = (doc: Document): string => doc.intoJSON({ ...withState, asString: true }) as string;
 

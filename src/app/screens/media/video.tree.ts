@@ -121,6 +121,7 @@ export const tree = [
     name: 'dmVideo',
     of: () => Video,
     orderBy: 'DataInserimento desc',
+    pageSize: 20,
     template: 'TemplateVideo',
     fills: { Title: 'Titolo', DescrizioneVideo: 'Descrizione' },
     _on: { onRowComposition: 'componi' },

@@ -17,6 +17,9 @@ import { newest } from '../shared/newest.ts';
 import type { VideoFilter } from './modal-filtro-video.ts';
 import { tree } from './video.tree.ts';
 
+/** More than a club's year brings. Whoever stores as many keeps nobody from those that come later. */
+const mostVideos = 1000;
+
 /** The members' videos of a year, by kind, and the votes for them. */
 export class Video extends clubScreen(tree) implements HandlersOf<typeof tree> {
   // What the list asks for; null stands for anything.
@@ -54,12 +57,14 @@ export class Video extends clubScreen(tree) implements HandlersOf<typeof tree> {
     this.fVotazione = votazione ?? this.fVotazione;
     if (this.fVotazione) this.fTipoVideo = null;
     const isNewest = newest(this, 'video');
-    const videos = yield* CVDB.Video.loadCollection(this.app, {
+    const example = {
       Anno: /^\s*\d{4}\s*$/.test(this.fAnno) ? Number(this.fAnno) : 0, // no video is of what is no year
       ...(this.fTipoVideo ? { Tipo: this.fTipoVideo } : {}),
       ...(this.fIDUtente ? { IDUtente: this.fIDUtente } : {}),
       ...(this.fVotazione ? { Votazione: true } : {}),
-    });
+    };
+    const latest = { orderBy: 'DataInserimento desc', maxRows: mostVideos };
+    const videos = yield* CVDB.Video.loadCollection(this.app, example, latest);
     if (!isNewest()) return;
     this.InfoText.visible = this.fVotazione;
     this.dmVideo.collection = videos;

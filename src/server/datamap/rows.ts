@@ -117,9 +117,8 @@ export function show(map: AnyMap, row: DataRow, position = -1): void {
     if (!map.loadingData) setRowCount(map, uiRows.length);
     if (row.hasElement()) row.updateElement(); // what has changed meanwhile was not written
   }
-  if (map.loadingData) return;
-  map.addElementsData(row);
-  map.setPosition();
+  if (!map.loadingData) map.addElementsData(row);
+  keepPosition(map);
 }
 
 export function hide(map: AnyMap, row: DataRow): void {
@@ -130,7 +129,7 @@ export function hide(map: AnyMap, row: DataRow): void {
   if (!map.loadingData) map.removeElementsData(row);
   map.uiRows.splice(position, 1);
   group?.removeRow(row);
-  if (!map.loadingData) map.setPosition();
+  keepPosition(map);
   if (!map.useWindow) leave(map, row, position, reach);
   else if (!map.loadingData) setRowCount(map, map.uiRows.length);
   map.fireOnDataChange();
@@ -173,15 +172,23 @@ export function setPosition(map: AnyMap, wanted: unknown, hasMoved = false): voi
   const given = wanted === undefined ? before : Number.parseInt(String(wanted), 10);
   const position =
     given === null || Number.isNaN(given) || !count ? null : Math.min(Math.max(given, 0), count - 1);
-  if (position === before) {
-    // Another row may have come to the place. A form would go on showing, and changing, the one before.
-    if (map.row !== map.oldRow) showCurrent(map);
-    return map.checkChangeRow();
-  }
+  if (position === before) return followRow(map);
   if (map.onPositionChange(before, position) === false) return;
   map._position = position;
   if (map.template) showPosition(map, position, hasMoved);
   showCurrent(map);
+  map.checkChangeRow();
+}
+
+/** Rows have come or gone. Those of a load have their current one when all are in, and keep its place for the hook. */
+function keepPosition(map: AnyMap): void {
+  if (!map.loadingData) map.setPosition();
+  else if (map.loaded) followRow(map);
+}
+
+/** Another row may have come to the place. A form would go on showing, and changing, the one before. */
+function followRow(map: AnyMap): void {
+  if (map.row !== map.oldRow) showCurrent(map);
   map.checkChangeRow();
 }
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { answerWith } from '../../../../test/datamap/chance.ts';
 import { Spectator } from '../../../../test/datamap/shown.ts';
 import { startProcess, turns } from '../../../../test/setup/session.ts';
 import { wait, type Waiting } from '../../../shared/coroutine.ts';
@@ -6,6 +7,7 @@ import { publish } from '../../core/namespace.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition, HandlersOf } from '../../core/ui/definition.ts';
 import { screen } from '../../core/ui/view.ts';
+import type { DataMap } from '../datamap.ts';
 import '../register.ts';
 import type { RowOf } from './definition.ts';
 
@@ -106,6 +108,19 @@ test('a form shows the current row, and its fields change it', async () => {
   await client.settle();
   await edit('km', ['value', '3']);
   expect([view.titolo.value, evento.row!.Km, row.Km]).toEqual(['Monte', 3, null]);
+});
+
+test('a form follows what a hook does with the rows of a load, however long it takes', async () => {
+  const { evento, titolo } = client.session.show(Form);
+  answerWith(evento as DataMap, () => [{ Titolo: 'Lago' }]);
+  evento.afterLoad = function* () {
+    const first = evento.add({ Titolo: 'Monte' }, { index: 0 });
+    yield* wait<void>((resume) => void client.settle().then(() => resume()));
+    first.deleted = true;
+  };
+  await client.after(() => evento.reload());
+  await client.settle();
+  expect(titolo.value).toBe('Lago');
 });
 
 const listTree = [

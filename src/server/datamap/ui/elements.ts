@@ -150,7 +150,7 @@ function leaveList(map: AnyMap, remains: boolean): void {
   const entries = new Set([...map.uiCache, ...map.uiRecycleBin].filter((entry) => entry !== undefined));
   for (const row of map.uiRows as (DataRow | undefined)[]) {
     if (!row) continue;
-    dequeue(map, row);
+    if (row !== map.row) dequeue(map, row); // a form may wait for that one
     const entry = entryOf(row);
     if (entry) entries.add(entry);
     row.uiProps.entry = undefined;

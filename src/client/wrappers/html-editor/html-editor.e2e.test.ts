@@ -123,6 +123,15 @@ describeInChromium('the editor of texts', () => {
     expect((await told()).length).toBe(1);
   });
 
+  test.each([false, true])(
+    'a picture opens its dialog by a double click, unless disabled is %o',
+    async (disabled) => {
+      await open({ value: '<p>:heart:</p>', disabled });
+      await page.dblclick(`${area} img`);
+      expect(await page.locator('.trumbowyg-modal').count()).toBe(disabled ? 0 : 1);
+    },
+  );
+
   test('the selection counts also when another field has the focus', async () => {
     await open({ value: '<p>one two</p>', events: ['onInput', 'onChange'] });
     await page.dblclick(`${area} p`, { position: { x: 5, y: 8 } });

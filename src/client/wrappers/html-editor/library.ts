@@ -15,6 +15,7 @@ interface Nodes {
 }
 
 interface Library {
+  disabled: boolean;
   $ed: Nodes;
   $ta: Nodes;
   $btnPane: Nodes;
@@ -22,6 +23,7 @@ interface Library {
   syncCode(force?: boolean): void;
   toggle(): void;
   setDisabled(disabled: boolean): void;
+  openModalInsert(...all: unknown[]): unknown;
   destroy(): void;
 }
 
@@ -57,6 +59,9 @@ export function makeEditor(node: HTMLElement, options: object, changed: () => vo
     if (force || !$ed.is(':visible')) source.value = clean(source.value);
     syncCode(force);
   };
+  // A double click at a picture would open its dialog also where nobody may write.
+  const openDialog = library.openModalInsert.bind(library);
+  library.openModalInsert = (...all) => !library.disabled && openDialog(...all);
   nodes.on('tbwchange', changed);
   return Object.defineProperties(library, {
     area: { value: area },

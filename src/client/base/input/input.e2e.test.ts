@@ -110,10 +110,12 @@ describeInChromium('fields', () => {
     await update({ value: 'a\nb' });
     await update({ visible: true });
     heights.push(await height());
+    await update({ style: { padding: '15px' } });
+    heights.push(await height());
     await update({ style: { height: '50px' } });
     await page.keyboard.type('\n\n\n\n');
     heights.push(await height());
-    expect(heights).toEqual([32, 72, 32, 52, 50]);
+    expect(heights).toEqual([32, 72, 32, 52, 72, 50]);
   });
 
   test('chosen files go to the running app', async () => {

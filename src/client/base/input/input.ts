@@ -155,7 +155,7 @@ export class Input extends Element {
     if (Client.mainFrame.isEditing()) this.remembered = { ...this.remembered, ...set };
     consume(this, set, properties);
     super.updateElement(set);
-    if ('value' in set) this.growing?.fit();
+    this.growing?.fit();
     if (Client.clientRole === 'ro') lock(this.domObj);
   }
 

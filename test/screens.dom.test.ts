@@ -29,11 +29,22 @@ const row = {
     { class: 'IonInput', name: 'campo' },
   ],
 } as const;
+const full = [{ class: 'Span' }] as const; // a page without content is only a button
 const tree = [
   {
     class: 'Container',
     name: 'root',
-    children: [{ class: 'Container', name: 'lista', children: [row] }],
+    children: [
+      { class: 'Container', name: 'lista', children: [row] },
+      {
+        class: 'IonTabs',
+        name: 'schede',
+        children: [
+          { class: 'IonTab', name: 'una', title: 'One', children: full },
+          { class: 'IonTab', name: 'altra', title: 'Other', children: full },
+        ],
+      },
+    ],
   },
   {
     class: 'DataMap',
@@ -158,18 +169,20 @@ async function play(
     }
   };
   const picture = (isKnown = (id: string): boolean => id in Client.eleMap): string => {
-    vi.advanceTimersByTime(500);
+    vi.advanceTimersByTime(1000); // tabs have painted their bar twice
     return pictureOf(nodeOf(view.root.id).parentElement!, isKnown);
   };
   await follow();
 
   const rows = view.eventi as DataMap;
-  const all = [view.root as RemElem, view.lista as RemElem];
+  const { root, lista, schede, una, altra } = view;
+  const pages: RemElem[] = [una, altra];
+  const all: RemElem[] = [root, lista, schede, ...pages];
+  const holders = (): RemElem[] =>
+    all.filter((one) => (one.class === 'Container' && one !== lista) || one.class === 'IonItem');
   const put = (child: RemElem): void => {
-    const parent = chance.pick(
-      all.filter((one) => (one.class === 'Container' && one !== view.lista) || one.class === 'IonItem'),
-    );
-    if (parent === child || parent.isChildOf(child)) return;
+    const parent = chance.pick([...holders(), ...pages]);
+    if (pages.includes(child) || parent === child || parent.isChildOf(child)) return;
     parent.insertBefore(child as unknown as Child, chance.pick([undefined, ...(parent.elements ?? [])])?.id);
   };
   const add = (): void => {
@@ -180,10 +193,10 @@ async function play(
   const anyRow = () => rows.rows[chance.below(rows.length || 1)] ?? null;
   const anyField = async (): Promise<string | undefined> => {
     await follow();
-    const shown: RemElem[] = [];
-    view.root.allElements(shown);
-    const { id, class: name } = chance.pick(shown);
-    return name.includes('Input') ? id : undefined;
+    const shown: (RemElem & { disabled?: boolean })[] = [];
+    root.allElements(shown);
+    const { id, class: name, disabled } = chance.pick(shown);
+    return name.includes('Input') && !disabled ? id : undefined;
   };
   const answer = (): void => {
     const [cbId] = Object.keys(server.session.popupBoxCallback);
@@ -191,9 +204,9 @@ async function play(
   };
   const steps = {
     add,
-    moveOrBringBack: () => all.length > 1 && put(chance.pick(all.slice(1))),
+    moveOrBringBack: () => put(chance.pick(all.slice(1))),
     remove() {
-      const parent = chance.pick(all.filter((one) => one !== view.lista)); // the rows are the list's own
+      const parent = chance.pick(holders());
       if (parent.elements?.length) parent.removeChild(chance.pick(parent.elements));
     },
     hideOrShow: () => Object.assign(chance.pick(all), { visible: chance.below(2) === 1 }),
@@ -201,7 +214,8 @@ async function play(
     tip: () => Object.assign(chance.pick(all), { tooltip: chance.pick(['', 'Tip']) }),
     name: () => Object.assign(chance.pick(all), { className: chance.pick(['', 'a', 'b c']) }),
     paint: () => Object.assign(chance.pick(all).style, { color: chance.pick(['', 'red']) }),
-    fill: () => Object.assign(chance.pick(all.slice(1)) ?? {}, { value: chance.pick(['', 'a', 'b']) }),
+    fill: () => Object.assign(chance.pick(all.slice(1)), { value: chance.pick(['', 'a', 'b']) }),
+    turnPage: () => (schede.selectedPage = chance.below(pages.length)),
     addRow: () => rows.add({ Titolo: chance.pick(['a', 'b']) }, { index: chance.below(rows.length + 1) }),
     removeRow: () => rows.remove(anyRow()),
     changeRow: () => anyRow()?.setValue('Titolo', chance.pick(['', 'a', 'b'])),

@@ -6,6 +6,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { eventOf } from '../../ui/report.ts';
+import { besideStates } from '../field/states.ts';
 import { getIconClass } from '../icons.ts';
 import { joined, kept } from '../kept.ts';
 import { make } from '../../ui/make.ts';
@@ -23,6 +24,7 @@ const properties: PropertyTable<IonTab, Properties> = {
     tab.visible = visible;
     tab.refresh();
   },
+  className: besideStates('show-tab', 'complete-swipe'),
 };
 
 /** A page of tabs, with its button in their bar. */

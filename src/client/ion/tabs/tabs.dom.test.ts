@@ -88,6 +88,7 @@ test('the selected page stays the same while others come and go', () => {
   const links = [...nodeOf('tabs').querySelectorAll('ion-tabbar a')].map((link) => link.getAttribute('for'));
   expect([links.join(), shown()]).toEqual(['new,a,b', 'b']);
   server.send({ obj: 'tabs', id: 'removeChild', cnt: { id: 'a' } });
+  expect(reports()).toEqual([2, 1]);
   press('new');
   expect([shown(), ...reports()]).toEqual(['new', 0, [1, 0]]);
 });

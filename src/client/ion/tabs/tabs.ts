@@ -8,7 +8,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
-import { report } from '../../ui/report.ts';
+import { report, type Listened } from '../../ui/report.ts';
 import { make } from '../../ui/make.ts';
 import { named } from '../marks.ts';
 import { Ion } from '../platform.ts';
@@ -56,7 +56,7 @@ export class IonTabs extends Container {
   /** The index among the pages; unset when it names none. */
   declare selectedPage?: number | undefined;
   declare oldSelectedPage?: number | undefined;
-  /** What the server side has asked for; that page may still come. */
+  /** What the server side knows; that page may still come. */
   declare wantedPage: number;
   /** The selected page, or the last one before it that has content. */
   declare shownPage?: IonTab | undefined;
@@ -105,31 +105,33 @@ export class IonTabs extends Container {
     }
     super.appendChildObject(child, node);
   }
-  /** The buttons stand in the order of their pages, and the selected page stays the same. */
+  /** The buttons stand in the order of their pages. */
   override insertBefore(content: Insertion): Parent | undefined {
+    this.endChange?.();
     const page = super.insertBefore(content);
-    const pages = this.pages();
-    this.tabbar.append(...pages.map(({ linkObj }) => linkObj));
-    const selected = pages.findIndex((one) => one.selected);
-    if (selected >= 0) this.selectedPage = selected;
-    else if (pages[this.wantedPage]) this.selectPage(this.wantedPage);
+    this.tabbar.append(...this.pages().map(({ linkObj }) => linkObj));
+    this.keepSelected();
     if (page instanceof IonTab) page.refresh();
     return page;
   }
   override onRemoveChildObject(child: Parent): void {
     super.onRemoveChildObject(child);
-    const place = this.pages().indexOf(child as IonTab);
-    if (place >= 0 && place < this.selectedPage!) this.selectedPage!--;
     if (child === this.shownPage) this.shownPage = undefined;
   }
-  /** The next page takes the place of the selected one. */
   override removeChild(content: { id: string; triggerAnimation?: boolean }): void {
+    this.endChange?.();
     super.removeChild(content);
+    this.keepSelected();
+  }
+
+  /** The selected page stays the same, wherever it stands now. When it has gone, the next one takes its place. */
+  private keepSelected(): void {
     const pages = this.pages();
-    if (!pages.length || pages.some(({ selected }) => selected)) return;
-    const { selectedPage = 0 } = this;
-    this.selectPage(Math.min(selectedPage, pages.length - 1));
-    if (this.selectedPage !== selectedPage) report(this, ['selectedPage']);
+    const place = pages.findIndex(({ selected }) => selected);
+    if (place >= 0) this.selectedPage = place;
+    else if (this.selectedPage !== undefined) this.selectPage(Math.min(this.selectedPage, pages.length - 1));
+    else if (pages[this.wantedPage]) this.selectPage(this.wantedPage);
+    if ((this.selectedPage ?? this.wantedPage) !== this.wantedPage) this.tellPage();
   }
 
   // ---- Selection ----
@@ -196,7 +198,11 @@ export class IonTabs extends Container {
   /** Tells the page that the user has chosen. */
   sendPage(): void {
     const { oldSelectedPage: oldPage, selectedPage: newPage, sendChange: listened } = this;
-    report(this, ['selectedPage'], { id: 'onChangePage', listened, content: { oldPage, newPage } });
+    this.tellPage({ id: 'onChangePage', listened, content: { oldPage, newPage } });
+  }
+  private tellPage(event?: Listened): void {
+    this.wantedPage = this.selectedPage ?? this.wantedPage;
+    report(this, ['selectedPage'], event);
   }
 
   // ---- Animations ----

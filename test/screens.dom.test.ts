@@ -57,6 +57,12 @@ const tree = [
 class Page extends screen(tree) {}
 publish('Test.ChangedPage', Page);
 
+class Part extends screen([
+  { class: 'Container', name: 'box', children: [{ class: 'Input', name: 'campo' }] },
+  { class: 'Span' },
+] as const) {}
+publish('Test.Part', Part);
+
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue()); // each server side says how it notices changes
 afterEach(() => {
   RemElem.useProxy = true;
@@ -103,6 +109,7 @@ const places = {
   },
   async page(): Promise<ServerSide> {
     RemElem.useProxy = false;
+    Observer.observers.clear(); // a page begins with none
     setHost({ mode: 'page', send() {}, exit() {}, install() {} });
     startServerApp();
     deleteSession('S1');
@@ -177,6 +184,7 @@ async function play(
   const rows = view.eventi as DataMap;
   const { root, lista, schede, una, altra } = view;
   const pages: RemElem[] = [una, altra];
+  const parts: Part[] = [];
   const all: RemElem[] = [root, lista, schede, ...pages];
   const holders = (): RemElem[] =>
     all.filter((one) => (one.class === 'Container' && one !== lista) || one.class === 'IonItem');
@@ -204,7 +212,14 @@ async function play(
   };
   const steps = {
     add,
-    moveOrBringBack: () => put(chance.pick(all.slice(1))),
+    addScreen() {
+      const part = server.session.createView({ class: 'Test.Part' }) as Part;
+      parts.push(part);
+      all.push(part.box);
+      put(part as never);
+    },
+    moveOrBringBack: () =>
+      put(chance.pick([...all.slice(1), ...parts.filter(({ isOpen }) => isOpen)] as RemElem[])),
     remove() {
       const parent = chance.pick(holders());
       if (parent.elements?.length) parent.removeChild(chance.pick(parent.elements));

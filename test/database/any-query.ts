@@ -1,4 +1,9 @@
-import type { QueryToken, SelectParts, ValueToken } from '../../src/server/database/model/query.ts';
+import type {
+  JsonQuery,
+  QueryToken,
+  SelectParts,
+  ValueToken,
+} from '../../src/server/database/model/query.ts';
 import type { Chance } from '../setup/chance.ts';
 
 /** Queries of which chance decides everything, and what each gives on the rows of `queries.ts`. */
@@ -42,6 +47,14 @@ interface Select {
   rows: (at: At) => number[];
 }
 
+interface Change {
+  query: JsonQuery;
+  table: string;
+  field: string;
+  /** What the field has afterwards, in all rows. */
+  values: number[];
+}
+
 const strengths = { or: 1, and: 2, not: 3, '=': 4, '<>': 4, '<': 4, '+': 5, '-': 5, '*': 6 };
 
 const operators = {
@@ -71,6 +84,8 @@ export class AnyQuery {
   private readonly chance: Chance;
   /** Groups, subqueries and distinct rows may meet. */
   private readonly mixesGroups: boolean;
+  /** The tables of which queries may ask. */
+  private readable = Object.keys(tables);
   private count = 0;
 
   constructor(chance: Chance, mixesGroups: boolean) {
@@ -203,6 +218,33 @@ export class AnyQuery {
     }
   }
 
+  /** Inserts what a query gives, or updates or deletes the rows that some conditions mean. */
+  change(depth: number): Change {
+    const { chance } = this;
+    const table = chance.pick(Object.keys(tables));
+    const rows = tables[table]!;
+    const fields = Object.keys(rows[0]!);
+    const field = fields[1]!; // the first one is the key
+    if (table === 'Partecipanti' && chance.below(2)) {
+      const { query, rows: more } = this.select(undefined, depth);
+      const values = [...rows.map((row) => row[field]!), ...more({})];
+      const subquery = { ...query, type: 's' } as const;
+      return { query: { type: 'i', table, select: [{ field }], subquery }, table, field, values };
+    }
+    this.readable = this.readable.filter((other) => other !== table); // MySQL may not ask the one that it changes
+    const scope: Scope = { alias: table, fields };
+    const conditions = Array.from({ length: 1 + chance.below(2) }, () => this.condition(scope, depth));
+    const where = conditions.map(({ token }) => token);
+    const isMeant = (row: Row): boolean => conditions.every(({ value }) => value({ [table]: [row] }));
+    if (chance.below(2)) {
+      const values = rows.filter((row) => !isMeant(row)).map((row) => row[field]!);
+      return { query: { type: 'd', table, where }, table, field, values };
+    }
+    const { token, value } = this.number(scope, depth);
+    const values = rows.map((row) => (isMeant(row) ? value({ [table]: [row] }) : row[field]!));
+    return { query: { type: 'u', table, select: [{ ...token, field }], where }, table, field, values };
+  }
+
   /** A select of one column, or several of them united. */
   select(outer: Scope | undefined, depth: number): Select {
     const { chance } = this;
@@ -225,7 +267,7 @@ export class AnyQuery {
 
   private single(outer: Scope | undefined, depth: number): Select {
     const { chance } = this;
-    const table = chance.pick(Object.keys(tables));
+    const table = chance.pick(this.readable);
     const alias = `T${this.count++}`;
     const fields = Object.keys(tables[table]![0]!);
     const each: Scope = { alias, fields, outer };

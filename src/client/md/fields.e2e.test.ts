@@ -72,6 +72,13 @@ describeInChromium('fields of the material family', () => {
     await expect.poll(isAbove).toBe(true);
   });
 
+  test('a press on the label above a text leads into it', async () => {
+    await open({ c: 'MDInput', type: 'textarea', label: 'Notes', floatingLabel: true, value: 'One' });
+    const { x, y } = (await page.getByText('Notes').boundingBox())!;
+    await page.mouse.click(x + 5, y + 5);
+    expect(await page.evaluate(() => document.activeElement!.id)).toBe('f0');
+  });
+
   test('an error shows below its field until the user changes the value', async () => {
     await open({ c: 'MDInput', label: 'Mail', floatingLabel: true, required: true });
     expect(await classes()).not.toContain('is-invalid'); // the user has yet to come to it

@@ -57,6 +57,9 @@ export class MDInput extends Input {
     this.captionObj.htmlFor = this.id;
     this.errorObj = make('span', 'mdl-textfield__error');
     this.outerObj = make('div', '', node, this.captionObj, this.errorObj);
+    this.outerObj.addEventListener('click', ({ target }) => {
+      if (target === this.outerObj) this.domObj.focus(); // the kit lets presses through its labels, also above the field
+    });
     this.create(node, definition);
     upgraded(this, this.outerObj);
     this.judge();

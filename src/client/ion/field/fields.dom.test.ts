@@ -63,6 +63,12 @@ test.each(['IonInput', 'IonAutoComplete', 'IonDateTime'])(
   },
 );
 
+test.each(['text', 'textarea'])('a press on the label of a field of type %s leads into it', (type) => {
+  open({ id: 'a', class: 'IonInput', type, label: 'Notes', labelPosition: 'stacked' });
+  nodeOf('row-a').querySelector<HTMLElement>('ion-label')!.click();
+  expect(document.activeElement).toBe(nodeOf('a'));
+});
+
 test('a row shows that its field has a text', () => {
   open({ id: 'a', class: 'IonInput', value: 0 });
   const hasValue = (): boolean => rowOf('a').includes('input-has-value');

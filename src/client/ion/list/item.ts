@@ -100,8 +100,9 @@ export class IonItem extends Container {
       registerClickListener(this, domObj);
     }
     domObj.addEventListener('click', () => {
-      if (!document.activeElement?.matches('input, textarea'))
-        this.inputWrapper.querySelector('input')?.focus();
+      const fields = 'input, textarea';
+      if (document.activeElement?.matches(fields)) return;
+      this.inputWrapper.querySelector<HTMLInputElement>(fields)?.focus();
     });
   }
 

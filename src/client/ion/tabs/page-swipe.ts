@@ -23,11 +23,11 @@ export class PageSwipe {
     this.tabs = tabs;
   }
 
-  /** Hidden pages, and those that are only buttons, are passed over. */
+  /** Hidden and disabled pages, and those that are only buttons, are passed over. */
   private neighbour(side: SwipeSide): IonTab | undefined {
     const pages = this.tabs.pages();
     const place = this.tabs.selectedPage ?? -1;
-    const isPage = (page: IonTab): boolean => page.visible !== false && page.ne() > 0;
+    const isPage = (page: IonTab): boolean => page.visible !== false && !page.disabled && page.ne() > 0;
     return side === 'left'
       ? pages.slice(place + 1).find(isPage)
       : pages.slice(0, Math.max(place, 0)).findLast(isPage);

@@ -14,7 +14,7 @@ describeInChromium('tabs', () => {
   });
   afterAll(() => browser.close());
 
-  /** Three pages; the second has nothing to show. */
+  /** Four pages; the second has nothing to show, and the third is disabled. */
   const open = (...triggers: string[]): Promise<void> =>
     page.evaluate((given) => {
       globalThis.server = startIon();
@@ -24,7 +24,8 @@ describeInChromium('tabs', () => {
       };
       const animations = given.map((trigger) => JSON.stringify({ trigger, type: 'slide', id: 'change' }));
       const events = ['onChangePage', 'onEndAnimation'];
-      const children = [tab('a', '50px'), tab('b', ''), tab('c', '80px')];
+      const disabled = { ...tab('disabled', '50px'), disabled: true };
+      const children = [tab('a', '50px'), tab('b', ''), disabled, tab('c', '80px')];
       server.open({ id: 'tabs', class: 'IonTabs', placement: 'top', animations, events, children });
       server.events();
     }, triggers);
@@ -56,14 +57,14 @@ describeInChromium('tabs', () => {
   test('a change during another one completes it', async () => {
     await open('change');
     await page.evaluate(() => {
-      for (const selectedPage of [2, 0])
+      for (const selectedPage of [3, 0])
         server.send({ obj: 'tabs', id: 'updateElement', cnt: { selectedPage } });
     });
     await expect.poll(places).toEqual({ a: 0, bar: 50 });
     expect(await told()).toEqual([...pageReport, 'onEndAnimation', ...pageReport, 'onEndAnimation']);
   });
 
-  test('a finger pulls the next page in, or lets it go', async () => {
+  test('a finger pulls in the next page that a press would open, or lets it go', async () => {
     await open('swipe');
     await swipe(
       page,
@@ -89,8 +90,8 @@ describeInChromium('tabs', () => {
     await expect.poll(places).toEqual({ c: 0, bar: 80 });
     const events = await page.evaluate(() => server.events().map(({ content }) => content));
     expect(events).toMatchObject([
-      { name: 'selectedPage', value: 2 },
-      { oldPage: 0, newPage: 2 },
+      { name: 'selectedPage', value: 3 },
+      { oldPage: 0, newPage: 3 },
     ]);
   });
 

@@ -13,7 +13,9 @@ export class Queue {
 /** Runs so many jobs at once. The others wait in their order for a lane that gets free. */
 export class Lanes {
   #free: number;
-  readonly #waiting: (() => void)[] = [];
+  #waiting: (() => void)[] = [];
+  /** Those of them that have waited longest, the first one last: a hundred thousand may wait. */
+  #next: (() => void)[] = [];
 
   constructor(count: number) {
     this.#free = count;
@@ -25,7 +27,8 @@ export class Lanes {
     try {
       return await job();
     } finally {
-      const next = this.#waiting.shift();
+      if (!this.#next.length) [this.#next, this.#waiting] = [this.#waiting.reverse(), this.#next];
+      const next = this.#next.pop();
       if (next) next();
       else this.#free++;
     }

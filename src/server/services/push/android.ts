@@ -18,8 +18,10 @@ interface ServiceAccount {
   token_uri: string;
 }
 
-interface AccessToken {
-  text: string;
+/** What lets the club push for some time. */
+interface Access {
+  account: ServiceAccount;
+  token: string;
   /** When a new one is needed. */
   until: number;
 }
@@ -31,18 +33,14 @@ export interface AndroidAnswer {
   results: ({ message_id: string } | { error: string })[];
 }
 
-/** By account: whoever pushes to many members asks for one token. */
-const tokens = new Map<string, Promise<AccessToken>>();
-
 export async function pushToAndroid(
   accountFile: string,
   data: Record<string, string>,
   phones: readonly string[],
 ): Promise<AndroidAnswer> {
-  const account = await readAccount(accountFile);
-  const access = await tokenFor(account);
+  await accessFor(accountFile); // without it nothing is tried
   const results = await Promise.all(
-    phones.map((token) => lanes.run(() => pushToOne(account, access, { token, data }))),
+    phones.map((token) => lanes.run(() => pushToOne(accountFile, { token, data }))),
   );
   const failure = results.filter((result) => 'error' in result).length;
   return { success: results.length - failure, failure, results };
@@ -58,18 +56,25 @@ async function readAccount(file: string): Promise<ServiceAccount> {
   }
 }
 
+/** By the account's file. News for all members takes one reading of it and one token, also when that fails. */
+const accesses = new Map<string, Promise<Access>>();
+
 /** A token that the service has just refused counts as ended. */
-function tokenFor(account: ServiceAccount, refused?: string): Promise<string> {
-  const known = tokens.get(account.client_email) ?? Promise.resolve({ text: '', until: 0 });
-  const token = known.then(
-    (old) => (old.until > Date.now() && old.text !== refused ? old : newToken(account)),
-    () => newToken(account),
-  );
-  tokens.set(account.client_email, token);
-  return token.then(({ text }) => text);
+async function accessFor(accountFile: string, refused?: string): Promise<Access> {
+  const known = accesses.get(accountFile);
+  const old = await known;
+  if (old && old.until > Date.now() && old.token !== refused) return old;
+  const renewed = accesses.get(accountFile);
+  if (renewed && renewed !== known) return renewed;
+  const access = newAccess(accountFile);
+  accesses.set(accountFile, access);
+  access.catch(() => accesses.delete(accountFile));
+  return access;
 }
 
-async function newToken({ client_email, private_key, token_uri }: ServiceAccount): Promise<AccessToken> {
+async function newAccess(accountFile: string): Promise<Access> {
+  const account = await readAccount(accountFile);
+  const { client_email, private_key, token_uri } = account;
   const now = Math.floor(Date.now() / 1000);
   const claims = { iss: client_email, scope, aud: token_uri, iat: now, exp: now + 3600 };
   const parts = [{ alg: 'RS256', typ: 'JWT' }, claims].map((part) =>
@@ -84,25 +89,21 @@ async function newToken({ client_email, private_key, token_uri }: ServiceAccount
     }),
   });
   if (statusCode >= 300) throw new Error(`The ${service} does not accept the account: ${statusCode}`);
-  const { access_token: text, expires_in: seconds } = body as { access_token: string; expires_in: number };
-  return { text, until: Date.now() + (seconds - 60) * 1000 };
+  const { access_token: token, expires_in: seconds } = body as { access_token: string; expires_in: number };
+  return { account, token, until: Date.now() + (seconds - 60) * 1000 };
 }
 
-async function pushToOne(
-  account: ServiceAccount,
-  access: string,
-  message: object,
-): Promise<AndroidAnswer['results'][number]> {
+async function pushToOne(accountFile: string, message: object): Promise<AndroidAnswer['results'][number]> {
   try {
-    const address = `${settings.push.android.url}/v1/projects/${account.project_id}/messages:send`;
-    const send = (token: string): Promise<ServiceAnswer> =>
-      ask(service, address, {
+    const send = ({ account, token }: Access): Promise<ServiceAnswer> =>
+      ask(service, `${settings.push.android.url}/v1/projects/${account.project_id}/messages:send`, {
         method: 'POST',
         headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
         body: JSON.stringify({ message }),
       });
+    const access = await accessFor(accountFile);
     let answer = await send(access);
-    if (answer.statusCode === 401) answer = await send(await tokenFor(account, access));
+    if (answer.statusCode === 401) answer = await send(await accessFor(accountFile, access.token));
     const { statusCode, body } = answer;
     const { name, error } = body as {
       name?: string;

@@ -197,10 +197,12 @@ test('a token that has ended before its time is renewed once, for all phones', a
   expect(access.latest).toBe(before + 1);
 });
 
-test('news for all members goes out in portions', async () => {
+test('news for all members goes out in portions, and opens no file for each', async () => {
+  const read = vi.spyOn(fs, 'readFile');
   const members = Array.from({ length: 70 }, () => outcomes(1, 'gcm-one of many'));
   expect((await Promise.all(members)).flat()).toHaveLength(70);
   expect(crowd.most).toBeLessThanOrEqual(20);
+  expect(read).not.toHaveBeenCalled();
 });
 
 test('browsers get theirs, and the first failure is told', async () => {

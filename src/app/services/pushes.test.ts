@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { FakeClient, startProcess, turns } from '../../../test/setup/session.ts';
 import { outcome } from '../../../test/setup/waiting.ts';
 import { cloud } from '../../server/device/cloud.ts';
@@ -27,14 +27,39 @@ test.each([
   expect(await token).toBe('x-1');
 });
 
-test('a push leaves a second after it was handed over', () => {
+describe('pushes', () => {
   const push = vi.spyOn(cloud, 'push').mockImplementation(() => {});
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  Utils.InviaNotifica(client.session, { body: 'Ciao' }, 'gcm-1');
-  vi.advanceTimersByTime(999);
-  expect(push).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(1);
-  expect(push.mock.lastCall?.slice(1, 3)).toEqual([{ body: 'Ciao' }, 'gcm-1']);
-  vi.useRealTimers();
-  push.mockRestore();
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }));
+  afterEach(() => {
+    vi.useRealTimers();
+    for (const [, , , done] of push.mock.calls.splice(0)) done?.();
+  });
+  afterAll(() => push.mockRestore());
+
+  test('leave a second after they were handed over', () => {
+    Utils.InviaNotifica(client.session, { body: 'Ciao' }, 'gcm-1');
+    vi.advanceTimersByTime(999);
+    expect(push).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(1);
+    expect(push.mock.lastCall?.slice(1, 3)).toEqual([{ body: 'Ciao' }, 'gcm-1']);
+  });
+
+  test('of the same thing reach a phone as one when the services are busy', async () => {
+    const about = (ID: string, body: string) => ({ body, payload: { ID, Tipo: 'T' } });
+    const phones = Array.from({ length: 21 }, (_, i) => `gcm-${i}`);
+    for (const message of [about('ride', 'Ada'), about('walk', 'Eva'), about('ride', 'Ugo')])
+      for (const phone of phones) Utils.InviaNotifica(client.session, message, phone);
+    vi.advanceTimersByTime(1000);
+    expect(push).toHaveBeenCalledTimes(20);
+    for (let i = 0; i < push.mock.calls.length; i++) {
+      push.mock.calls[i]![3]!();
+      await turns();
+    }
+    const heard = (phone: string) =>
+      push.mock.calls.filter((call) => call[2] === phone).map((call) => call[1].body);
+    expect([heard('gcm-0'), heard('gcm-20')]).toEqual([
+      ['Ada', 'Eva', 'Ugo'],
+      ['Ugo', 'Eva'],
+    ]);
+  });
 });

@@ -1,4 +1,5 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { Lanes } from '../../shared/queue.ts';
 import { after } from '../../shared/timers.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { PushMessage, PushTarget } from '../../server/device/cloud.ts';
@@ -44,9 +45,27 @@ export function* pushAsNews(
 /** Milliseconds between the hand-over of a message and its push. */
 const delay = 1000;
 
-/** Hands a message over to the push services, which nobody waits for: they log what they refuse. */
+/** As many at a time as the push services take. */
+const lanes = new Lanes(20);
+/** What has to wait for them: the latest message to each phone about each thing. */
+const waiting = new Map<string, () => Promise<unknown>>();
+
+/**
+ * Hands a message over to the push services, which nobody waits for: they log what they refuse. When a hundred members join a meal at
+ * once, a phone does not ring a hundred times, and no other news come late: of what has to wait, it hears the latest.
+ */
 export function handOver(app: Session, message: PushMessage, phone: PushTarget): void {
-  after(delay, () => app.device.notification.push(message, phone));
+  after(delay, () => {
+    const what = JSON.stringify([phone, message.payload ?? message]);
+    const isAwaited = waiting.has(what);
+    waiting.set(what, () => new Promise((done) => app.device.notification.push(message, phone, done)));
+    if (isAwaited) return;
+    void lanes.run(() => {
+      const push = waiting.get(what)!;
+      waiting.delete(what);
+      return push();
+    });
+  });
 }
 
 // ---- On the member's phone ----

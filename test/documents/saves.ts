@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
 import { Collection } from '../../src/server/documents/collection.ts';
 import type { Document } from '../../src/server/documents/document.ts';
@@ -21,6 +21,22 @@ const recordsOf = (collection: Collection<any> | readonly Document[]): unknown[]
   (collection instanceof Collection ? collection.getLoopCollection() : [...collection])
     .toSorted((one, other) => one.getProp('ID') - other.getProp('ID'))
     .map((doc) => recordOf(doc));
+
+const steps = ['_beginTransaction', '_executeSQL', '_commitTransaction'] as const;
+
+/** Does something while the session's database answers for the time with that number. Gives what ends that. */
+export function whenAsked(app: Session, time: number, work: () => void): () => void {
+  const db = databaseOf(app);
+  const spies = steps.map((step) => {
+    const ask = db[step] as (...args: unknown[]) => Promise<never>;
+    return vi.spyOn(db, step).mockImplementation(async (...args: unknown[]) => {
+      await Promise.resolve(); // whoever does it has nothing to do with the save
+      if (time-- === 0) work();
+      return ask.apply(db, args);
+    });
+  });
+  return () => spies.forEach((spy) => spy.mockRestore());
+}
 
 export interface Line {
   /** Of the messages from now on, this one is lost, with the line. */

@@ -28,14 +28,13 @@ function* saveDocuments(
 ): Waiting<boolean> {
   let begun = false;
   for (const doc of collection.getLoopCollection() as Document[]) {
-    const { deleted } = doc; // one that is deleted during its save waits for the next
     if (doc.isModified()) {
       at.row = doc;
       if (!begun) yield* hook(collection, 'beforeSave');
       begun = true;
       if (!(yield* doc.save(options))) return false;
     }
-    if (deleted && doc.deleted) collection.remove(doc);
+    if (doc.deleted && !doc.loaded) collection.remove(doc); // one that is deleted during its save waits for the next
   }
   at.row = undefined;
   if (begun) yield* hook(collection, 'afterSave');

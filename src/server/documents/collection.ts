@@ -14,6 +14,7 @@ import type { LoadOptions as MapLoadOptions } from '../datamap/load.ts';
 import type { DataRow, RowClass } from '../datamap/row.ts';
 import type { AddOptions as MapAddOptions } from '../datamap/rows.ts';
 import type { CloneMap } from '../datamap/ui/bindings.ts';
+import { isTaken } from './changes.ts';
 import * as loading from './collection-load.ts';
 import * as saving from './collection-save.ts';
 import * as view from './collection-view.ts';
@@ -138,7 +139,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     members.clear(this);
   }
   purgeDeleted(): void {
-    for (const doc of this.getLoopCollection()) if (doc.deleted) this.remove(doc);
+    for (const doc of this.getLoopCollection()) if (doc.deleted && !isTaken(doc)) this.remove(doc);
   }
   createLinkedRow(doc: Document): D {
     return members.createLinkedRow(this, doc) as D;

@@ -2,7 +2,7 @@ import type { Row } from '../database/model/query.ts';
 import type { DataRow } from '../datamap/row.ts';
 import * as rows from '../datamap/rows.ts';
 import { setRowCount } from '../datamap/ui/template.ts';
-import { unlink } from './changes.ts';
+import { isTaken, unlink } from './changes.ts';
 import type { AddOptions, Collection } from './collection.ts';
 import { identityOf } from './copy.ts';
 import type { Document } from './document.ts';
@@ -67,7 +67,7 @@ function refer(child: Document, owner: Document): void {
   for (let i = 0; i < fks.length; i++) {
     const [fk, key] = [fks[i]!, owner.getProp(pks[i]!) as unknown];
     if (key === undefined || key === null || child.getProp(fk) === key) continue;
-    if (child.loaded) child.changePropDirect(fk, key);
+    if (child.loaded || isTaken(child)) child.changePropDirect(fk, key);
     else child.setProp(fk, key);
   }
   if (child.loaded) return;
@@ -147,10 +147,8 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
   try {
     wanted.forEach((doc, i) => {
       const target = targets[i];
-      const isGone = target?.deleted && !doc.deleted && isBeingSaved(collection.owner);
       target?.copyFrom(doc, options);
       for (const row of target?.refDocuments ?? []) row.updateElement(); // a form may show it by itself
-      if (isGone) target!.deleted = true; // since the save has begun
       if (target) moveToEnd(collection, target);
       else if (fickle) collection.add(doc, { takeOwnership: true });
       else collection.add(doc.clone(childLevel));
@@ -159,9 +157,7 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
     source.owner?.startEvents();
   }
   for (const doc of before) {
-    if (targets.includes(doc)) continue;
-    if (isNewer(collection, doc)) moveToEnd(collection, doc);
-    else collection.remove(doc);
+    if (!targets.includes(doc)) collection.remove(doc);
   }
   given.loaded = collection.loaded = source.loaded;
   collection.removeUnusedElements();
@@ -169,12 +165,6 @@ export function merge(given: AnyCollection, source: AnyCollection, options: Copy
     if (shown.useWindow) setRowCount(shown, shown.uiRows.length, true);
   });
 }
-
-/** Another side saves the document, and its answer can't know what has changed since. */
-const isBeingSaved = (doc: Document | undefined): boolean => Boolean(doc?.intProps.newer?.size);
-
-const isNewer = ({ owner }: AnyCollection, doc: Document): boolean =>
-  doc.inserted && isBeingSaved(owner) && !isBeingSaved(doc);
 
 function moveToEnd(collection: AnyCollection, row: Document): void {
   const takeOwnership = row === row.document;

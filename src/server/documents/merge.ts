@@ -4,10 +4,10 @@
  * For each new entry, the present one with the same key, or nothing. Each is given away once. Entries without a key are
  * like no other: new records whose key is still to come must not become one.
  */
-export function pairUp<T>(
+export function pairUp<T, W>(
   present: readonly T[],
-  wanted: readonly T[],
-  keyOf: (entry: T) => string | undefined,
+  wanted: readonly W[],
+  keyOf: (entry: T | W) => string | undefined,
 ): (T | undefined)[] {
   const free = new Map<string, T[]>();
   for (const entry of present) {

@@ -7,6 +7,7 @@ import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import type { DocumentGateway } from './gateway.ts';
 import type { DocumentSchema } from './schema.ts';
+import type { Taken } from './taken.ts';
 
 /** How many levels of collections take part in a walk that names none. */
 export const allLevels = 9999;
@@ -63,8 +64,8 @@ export interface DocumentState extends RowState {
   validating?: boolean;
   /** The document's error is a `Refusal`. */
   refused?: boolean;
-  /** What has changed since each of the saves began that run elsewhere. */
-  newer?: Set<Map<string, unknown>>;
+  /** By the saves that run. */
+  taken?: Set<Taken>;
   collections?: Record<string, Collection<any>>;
   /** The rows through which other collections show the document. */
   refDocuments?: Document[];

@@ -8,7 +8,14 @@ import { Collection } from '../../documents/collection.ts';
 import { Document } from '../../documents/document.ts';
 import type { DocumentGateway } from '../../documents/gateway.ts';
 import { isDocument } from '../../documents/kinds.ts';
-import { loadTypes, type CallOptions, type LoadOptions, type SaveOptions } from '../../documents/types.ts';
+import { Sent, untilBack } from '../../documents/sent.ts';
+import {
+  allLevels,
+  loadTypes,
+  type CallOptions,
+  type LoadOptions,
+  type SaveOptions,
+} from '../../documents/types.ts';
 import { serializeObject, withState } from '../transport.ts';
 import type { SyncDO } from './sync-do.ts';
 
@@ -82,21 +89,30 @@ function filtersOf(coll: AnyCollection): NonNullable<RemoteLoad['filters']> {
 const unanswered = new WeakMap<Document, string>();
 
 export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): Waiting<boolean> {
+  yield* untilBack(doc);
   // Those below it that have got no answer either would be stored again under its name.
-  for (const child of doc.getAllDocuments(options.childLevel)) {
-    if (child !== doc && unanswered.has(child)) yield* sendSave(plugin, child, options);
+  const child = doc.getAllDocuments(options.childLevel).find((one) => one !== doc && unanswered.has(one));
+  if (child) {
+    yield* sendSave(plugin, child, options);
+    return yield* sendSave(plugin, doc, options);
   }
   const uid = unanswered.get(doc) ?? generateUID24();
   unanswered.set(doc, uid);
-  const answer = yield* plugin.sendCommand({
-    id: 'remoteSave',
-    opts: plain(options),
-    doc: doc.intoJSON({ ...withState, skipEmptyColls: true, skipNulls: false }) as Row,
-    uid,
+  return yield* Sent.during(doc, allLevels, function* (sent) {
+    const answer = yield* plugin.sendCommand({
+      id: 'remoteSave',
+      opts: plain(options),
+      doc: doc.intoJSON({ ...withState, skipEmptyColls: true, skipNulls: false }) as Row,
+      uid,
+    });
+    unanswered.delete(doc);
+    const version = new doc.class();
+    version.app = plugin.app;
+    version.loadFromJSON(answer, withState);
+    const isSaved = !version.hasErrors();
+    sent.takeOver(version, isSaved);
+    return isSaved;
   });
-  unanswered.delete(doc);
-  doc.loadFromJSON(answer, withState);
-  return !doc.rowError && doc.schema.properties.every(({ name }) => !doc.getError(name));
 }
 
 export function* sendCall(

@@ -1,6 +1,7 @@
 import { all, type Waiting } from '../../../shared/coroutine.ts';
 import { classDT } from '../../core/locale/datatypes.ts';
 import type { Document } from '../../documents/document.ts';
+import { Sent, untilBack } from '../../documents/sent.ts';
 import { allLevels, type SaveOptions } from '../../documents/types.ts';
 import type { Action, WebApiEndpoint } from './endpoint.ts';
 
@@ -58,17 +59,19 @@ export function* saveDocument(
   options: SaveOptions,
 ): Waiting<boolean> {
   const { childLevel = allLevels } = options;
+  yield* untilBack(doc);
   const phase = phaseOf(doc);
+  if (!phase) return true;
   try {
-    if (phase) yield* send(endpoint, doc, phase, options);
+    yield* Sent.during(doc, childLevel, function* (sent) {
+      yield* send(endpoint, doc, phase, options);
+      sent.settle();
+    });
+    return true;
   } catch (error) {
     doc.setError(error);
     return false;
   }
-  doc.afterSaveReset(childLevel);
-  // A child that is gone must not be deleted again when the save is repeated.
-  if (phase === 'deleted' && doc.parent) doc.collection?.remove(doc);
-  return true;
 }
 
 function* send(endpoint: WebApiEndpoint, doc: Document, phase: Phase, options: SaveOptions): Waiting<void> {

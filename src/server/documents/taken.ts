@@ -1,0 +1,126 @@
+import { compareValues } from '../core/locale/compare.ts';
+import type { Row } from '../database/model/query.ts';
+import { allCollections, isStored } from './changes.ts';
+import type { Collection } from './collection.ts';
+import type { Document } from './document.ts';
+import type { StateFlags } from './state.ts';
+import type { DocumentState } from './types.ts';
+
+/** What is left to save of a document. */
+interface Rest extends StateFlags {
+  readonly originalValues: Row | undefined;
+}
+
+/**
+ * What a save has taken of a document. People go on with the document meanwhile, and whatever they change since then waits for
+ * the next save.
+ */
+export class Taken {
+  readonly doc: Document;
+  /** As they are stored. */
+  values: Row = {};
+  deleted = false;
+  /** The properties that have been changed since. */
+  readonly changed = new Set<string>();
+  /** What the changed values were before the save. */
+  #originals: Row | undefined;
+  #parent: Document | null | undefined;
+  #collection: Collection<any> | undefined;
+
+  constructor(doc: Document) {
+    this.doc = doc;
+    (doc.intProps.taken ??= new Set()).add(this);
+  }
+
+  /** Takes the document, or what has changed since it was taken first, in a form that no longer changes. */
+  take({ inserted, loaded, originalValues }: Rest = this.doc): Document {
+    const { doc } = this;
+    this.values = { ...doc.intProps.values };
+    this.deleted = doc.deleted;
+    this.#originals = { ...originalValues, ...this.#originals };
+    [this.#parent, this.#collection] = [doc.parent, doc.collection];
+    this.changed.clear();
+    const originals = originalValues && { ...originalValues };
+    return viewOf(doc, { inserted, loaded, values: this.values, originalValues: originals });
+  }
+
+  /** The stored values of what is another one by now. */
+  get #since(): Row | undefined {
+    const { doc, values } = this;
+    const names = [...this.changed].filter(
+      (name) => isStored(doc, name) && !compareValues(doc.getProp(name), values[name]),
+    );
+    return names.length ? Object.fromEntries(names.map((name) => [name, values[name]])) : undefined;
+  }
+  /** What will be left to save when the save has ended. */
+  get rest(): Rest {
+    const originalValues = this.#since;
+    const { deleted } = this.doc;
+    return {
+      inserted: false,
+      updated: Boolean(originalValues),
+      deleted,
+      loaded: !this.deleted,
+      originalValues,
+    };
+  }
+  /** The document as it was taken, for whoever tells others of the save. */
+  get version(): Document {
+    const { doc, values, deleted } = this;
+    if (deleted === doc.deleted && !this.#since) return doc;
+    return viewOf(doc, { values, deleted, originalValues: this.#originals });
+  }
+
+  /** All that was taken is stored. */
+  settle(): void {
+    const { doc, values } = this;
+    for (const other of doc.intProps.taken!) if (other !== this) Object.assign(other.values, values);
+    if (this.deleted) return this.#leave();
+    const since = this.#since;
+    if (doc.inserted) {
+      doc.loaded = true;
+      for (const collection of allCollections(doc)) collection.loaded = true;
+    }
+    doc.setOriginal(0);
+    if (since) for (const name in since) doc.setOriginalValue(name, since[name]);
+    else doc.clearErrors();
+    [doc.oldParent, doc.oldCollection] = [this.#parent, this.#collection];
+  }
+
+  /** The database has it no more. A document whose deletion was taken back meanwhile is a new one there. */
+  #leave(): void {
+    const { doc } = this;
+    doc.loaded = false;
+    doc.setOriginal(0);
+    if (!doc.deleted) doc.setInserted(true);
+    else if (doc.parent) doc.collection?.remove(doc); // or undoing a later change would bring it back
+  }
+
+  /** Takes over how another side has the document now. */
+  takeOver(version: Document): void {
+    const { doc } = this;
+    const isStored = !version.isModified(0);
+    const wasInserted = doc.inserted;
+    for (const name in this.#since) {
+      const original = version.getOriginalValue(name) as unknown;
+      version.setProp(name, doc.getProp(name), false);
+      version.setOriginalValue(name, original);
+    }
+    if (doc.deleted !== this.deleted) version.intProps.deleted = doc.deleted;
+    doc.copyFrom(version, { childLevel: 0, fickle: true });
+    if (!isStored) return;
+    if (wasInserted) for (const collection of allCollections(doc)) collection.loaded = true;
+    [doc.oldParent, doc.oldCollection] = [this.#parent, this.#collection];
+  }
+
+  /** The save has ended, one way or the other. */
+  end(): void {
+    this.doc.intProps.taken!.delete(this);
+  }
+}
+
+/** The document in another state: hooks and statements read it as any other. */
+const viewOf = (doc: Document, state: Partial<DocumentState>): Document =>
+  Object.assign(Object.create(Object.getPrototypeOf(doc) as object) as Document, doc, {
+    intProps: { ...doc.intProps, ...state },
+  });

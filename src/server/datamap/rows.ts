@@ -2,7 +2,9 @@ import type { Waiting } from '../../shared/coroutine.ts';
 import { nextTurn } from '../../shared/next-turn.ts';
 import { invoke, raise } from '../../shared/waiting-methods.ts';
 import { later } from '../core/process/turns.ts';
+import { rawOf } from '../core/ui/observe/interception.ts';
 import { Observer } from '../core/ui/observe/observer.ts';
+import type { RemElem } from '../core/ui/rem-elem.ts';
 import type { Row } from '../database/model/query.ts';
 import type { AnyMap, DataMap } from './datamap.ts';
 import { isDataMap } from './kinds.ts';
@@ -89,7 +91,10 @@ export function clear(map: AnyMap): void {
 export function close(map: AnyMap): void {
   map.rowsToUpdate.clear();
   map.groupsToUpdate.clear();
-  for (const row of map.rows as DataMap['rows']) row?.close();
+  for (const row of map.rows as DataMap['rows']) {
+    endStray(row?.element);
+    row?.close();
+  }
   for (const entry of [...map.uiCache, ...map.uiRecycleBin]) entry?.element.close(); // some stand in no list yet
   for (const child of [...map.elements]) child.close(true);
   for (const group of (map as DataMap).groups ?? []) group.close();
@@ -99,6 +104,13 @@ export function close(map: AnyMap): void {
   map.loadsShown = Infinity; // what still arrives would make elements that nobody ends
   if (map.app && map.id !== undefined) delete map.app.eleMap[map.id];
   Observer.deleteObservers(map);
+}
+
+/** Rows that have come after their list has left the screen are known all the same, and nobody else ends them. */
+function endStray(element: RemElem | undefined): void {
+  if (!element) return;
+  const { app, id, parent } = rawOf(element);
+  if (app.eleMap[id] && !app.eleMap[parent.id]) element.close();
 }
 
 // ---- The visible rows ----

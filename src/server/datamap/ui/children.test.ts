@@ -5,6 +5,7 @@ import { wait } from '../../../shared/coroutine.ts';
 import { publish } from '../../core/namespace.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition } from '../../core/ui/definition.ts';
+import { rawOf } from '../../core/ui/observe/interception.ts';
 import { screen } from '../../core/ui/view.ts';
 import type { SelectQuery, ValueToken } from '../../database/model/query.ts';
 import type { DataMap } from '../datamap.ts';
@@ -142,6 +143,16 @@ test('the lists go with their rows, whichever elements show them', async () => {
   eventi.clear();
   await client.settle();
   expect([shown(), client.session.eleMap[id]]).toEqual([[], undefined]);
+});
+
+test('a screen that closes leaves nothing, though its list has left it before and got more rows since', async () => {
+  view.removeChild(view.lista as never);
+  view.eventi.add({ Nome: 'c' });
+  await client.settle();
+  view.close();
+  await client.settle();
+  const left = Object.values(client.session.eleMap).filter((one) => rawOf(one)['view'] === view);
+  expect(left.map(({ id }) => id)).toEqual([]);
 });
 
 const people = [

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { install } from '../src/client/ion/install.ts';
+import type { IonTabs } from '../src/client/ion/tabs/tabs.ts';
 import { Client } from '../src/client/runtime/namespace.ts';
 import { setHost } from '../src/server/core/host.ts';
 import { publish } from '../src/server/core/namespace.ts';
@@ -231,6 +232,14 @@ async function play(
     paint: () => Object.assign(chance.pick(all).style, { color: chance.pick(['', 'red']) }),
     fill: () => Object.assign(chance.pick(all.slice(1)), { value: chance.pick(['', 'a', 'b']) }),
     turnPage: () => (schede.selectedPage = chance.below(pages.length)),
+    async pressTab() {
+      await follow();
+      const tabs = Client.eleMap[schede.id] as unknown as IonTabs | undefined;
+      if (!tabs?.isVisible() || (schede as { disabled?: boolean }).disabled) return;
+      tabs.selectPage(chance.below(pages.length));
+      tabs.sendPage();
+      server.take(structuredClone(page.events()));
+    },
     addRow: () => rows.add({ Titolo: chance.pick(['a', 'b']) }, { index: chance.below(rows.length + 1) }),
     removeRow: () => rows.remove(anyRow()),
     changeRow: () => anyRow()?.setValue('Titolo', chance.pick(['', 'a', 'b'])),

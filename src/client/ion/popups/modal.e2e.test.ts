@@ -96,6 +96,22 @@ describeInChromium.each(['ios', 'md'] as const)('popup views on %s', (look) => {
     ]);
   });
 
+  test('after Enter in a field the tab key goes on from there', async () => {
+    await open({ modal: true });
+    await page.evaluate(() => {
+      for (const id of ['name', 'town', 'street'])
+        server.send({ obj: 'page', id: 'insertBefore', cnt: { child: { id, class: 'IonInput' } } });
+    });
+    for (const [key, next] of [
+      ['Tab', 'street'],
+      ['Shift+Tab', 'name'],
+    ] as const) {
+      await page.focus('#town');
+      for (const one of ['Enter', key]) await page.keyboard.press(one);
+      expect(await page.evaluate(() => document.activeElement!.id)).toBe(next);
+    }
+  });
+
   test('a press beside a box goes back in the history', async () => {
     await open({ ref: { id: 'opener' } });
     await page.evaluate(() => server.send({ id: 'historyPush', cnt: {} }));

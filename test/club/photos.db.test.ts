@@ -55,6 +55,13 @@ test('a small file with more pixels than any camera has is no photo for the club
   expect([await sendWith('c2', '1e14'), await sendWith('c2', '1324')]).toEqual([413, 200]); // in several passes
 });
 
+test('photos leave the last of the disk to the club', async () => {
+  const disk = vi.spyOn(fs.promises, 'statfs').mockResolvedValue({ bavail: 1023, bsize: MB } as fs.StatsFs);
+  expect(await send(newName(), 9, '192.0.2.5')).toBe(507);
+  disk.mockRestore();
+  expect(await send(newName(), 9, '192.0.2.5')).toBe(200);
+});
+
 test("a stranger's photo goes after a day in which no row has named it, and nothing else does", async () => {
   const [ofBike, forNothing, fresh, ofMember] = [newName(), newName(), newName(), newName()];
   const bruno = await logIn('bruno');

@@ -221,7 +221,7 @@ test('a service that does not know the club says so', async () => {
   expect(told + said.mock.calls.join()).not.toContain('old-server-key');
 });
 
-test('without a target there is nothing to do, and without keys a push is kept', async () => {
+test('without a target there is nothing to do, and without keys some pushes of a day are kept', async () => {
   expect(await outcomes(1, ['x', {} as never])).toEqual([0]);
   expect(await outcomes(1, [])).toEqual([0]);
   const kept = (await outcomes(2, ['gcm-1', 'apn-1'], { app: proxy.app })) as string[];
@@ -229,4 +229,6 @@ test('without a target there is nothing to do, and without keys a push is kept',
     expect(path.relative(folder, file)).toMatch(/^files\/private\/outbox\/.+-push\.json$/);
     expect(JSON.parse(await fs.readFile(file, 'utf8'))).toEqual({ message, phones: ['1'] });
   }
+  const more = Array.from({ length: 200 }, () => outcomes(1, 'gcm-1', { app: proxy.app }));
+  expect((await Promise.all(more)).at(-1)).toEqual(['the setting PUSH_ANDROID_ACCOUNT is missing']);
 });

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { generateVAPIDKeys, sendNotification, type WebPushError } from 'web-push';
+import { Pace } from '../../../shared/counts.ts';
 import { failureText } from '../../../shared/failure-text.ts';
 import { log } from '../../core/process/log.ts';
 import { later } from '../../core/process/turns.ts';
@@ -65,8 +66,17 @@ const warn = (reason: string, target?: string): void =>
     target ? { target: target.slice(0, 12) } : undefined,
   );
 
-const kept = (setting: string, message: PushMessage, phones: string[]): Promise<string> =>
-  keep('push', `the setting ${setting} is missing`, '.json', JSON.stringify({ message, phones }, null, 2));
+/** In seconds. */
+const day = 86_400;
+/** Kept pushes show whoever tries the app what phones would read: a few do, and all those of a season would fill the disk. */
+const keptInDay = new Pace(200 / day, day);
+
+async function kept(setting: string, message: PushMessage, phones: string[]): Promise<string> {
+  const why = `the setting ${setting} is missing`;
+  if (keptInDay.left() < 1) return why;
+  keptInDay.allows(1);
+  return keep('push', why, '.json', JSON.stringify({ message, phones }, null, 2));
+}
 
 async function toAndroid(
   { gcmKey }: PushSettings,

@@ -188,7 +188,7 @@ async function play(
   const parts: Part[] = [];
   const all: RemElem[] = [root, lista, schede, ...pages];
   const holders = (): RemElem[] =>
-    all.filter((one) => (one.class === 'Container' && one !== lista) || one.class === 'IonItem');
+    all.filter((one) => /^(Container|IonItem|IonToolbar)$/.test(one.class) && one !== lista);
   const put = (child: RemElem): void => {
     const parent = chance.pick([...holders(), ...pages]);
     if (pages.includes(child) || parent === child || parent.isChildOf(child)) return;

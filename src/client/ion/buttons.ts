@@ -12,25 +12,35 @@ const properties: PropertyTable<IonButtons, Properties> = {
   className(_, names, set) {
     set['className'] = joined('show-page', names);
   },
-  position({ domObj }, position, set) {
+  position(group, position, set) {
     if (!Number.isNaN(Number.parseInt(String(position), 10))) {
       set['position'] = position; // a record, as in every container
       return;
     }
-    for (const side of ['start', 'end']) domObj.toggleAttribute(side, side === position);
+    group.hasSide = true;
+    for (const side of ['start', 'end']) group.domObj.toggleAttribute(side, side === position);
   },
 };
+
+const fillsBar = (one: Parent): boolean => isWidget(one, 'IonTitle') || isWidget(one, 'IonSearchbar');
 
 /** The buttons at one side of a bar. */
 export class IonButtons extends Container {
   declare itemSide?: string;
+  /** The screen has said at which side they stand. */
+  declare hasSide?: boolean;
 
   override build(definition: WidgetDefinition): void {
     definition['className'] ??= '';
-    const node = make('ion-buttons');
-    const fillsBar = (one: Parent): boolean => isWidget(one, 'IonTitle') || isWidget(one, 'IonSearchbar');
-    node.toggleAttribute('end', this.parent.elements?.some(fillsBar)); // buttons that come after it
-    this.create(node, definition);
+    this.create(make('ion-buttons'), definition);
+    this.findSide();
+  }
+  /** Those that come after what fills the bar stand at its end. */
+  findSide(): void {
+    if (this.hasSide) return;
+    const { elements = [] } = this.parent;
+    const place = elements.indexOf(this);
+    this.domObj.toggleAttribute('end', elements.slice(0, place < 0 ? undefined : place).some(fillsBar));
   }
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);

@@ -1,9 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { FakeServer, nodeOf } from '../../../../test/setup/client.ts';
+import { pictureOf } from '../../../../test/setup/picture.ts';
+import type { ElementConfig } from '../../../shared/wire/element-config.ts';
+import '../../base/simple.ts';
 import { widthOf } from '../menu/split-pane.ts';
 import '../nav/nav-bar.ts';
 import { Ion } from '../platform.ts';
 import './grid.ts';
+import './text.ts';
 import './toolbar.ts';
 
 let server: FakeServer;
@@ -48,6 +52,28 @@ test.each<[string, object, string, object, string]>([
   expect(attributes('one')).toBe(expected);
   server.send({ obj: 'one', id: 'updateElement', cnt: change });
   expect(attributes('one')).toBe(then);
+});
+
+test('a bar looks the same whether a child was there from the start, has come later, or has gone', () => {
+  const parts = [
+    { id: 'left', class: 'IonButtons' },
+    { id: 'title', class: 'IonTitle', innerText: 'Lake' },
+    { id: 'right', class: 'IonButtons' },
+    { id: 'text', class: 'Span' },
+  ];
+  const draw = (children: ElementConfig[]): string => {
+    server.open(structuredClone({ id: 'bar', class: 'IonToolbar', children }));
+    return shown();
+  };
+  const shown = (): string => pictureOf(nodeOf('bar'), () => true);
+  const whole = draw(parts);
+  for (const [place, child] of parts.entries()) {
+    const without = draw(parts.filter((one) => one !== child));
+    server.send({ obj: 'bar', id: 'insertBefore', cnt: { child: { ...child }, sib: parts[place + 1]?.id } });
+    expect(shown()).toBe(whole);
+    server.send({ obj: 'bar', id: 'removeChild', cnt: { id: child.id } });
+    expect(shown()).toBe(without);
+  }
 });
 
 test.each([

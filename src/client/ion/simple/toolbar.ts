@@ -1,9 +1,13 @@
 import type { IonToolbar as Properties } from '../../../shared/widgets/ion/bars.ts';
-import type { Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
+import type { Element, Parent, PropertySet, WidgetDefinition } from '../../runtime/element/element.ts';
+import { shownNodes } from '../../runtime/element/tree.ts';
 import { publish } from '../../runtime/namespace.ts';
+import type { Insertion } from '../../../shared/wire/element-config.ts';
 import { Container } from '../../base/container/container.ts';
+import { widgetsOf } from '../../base/container/layout.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
-import { isWidget } from '../../ui/is-widget.ts';
+import { keepFocus } from '../../ui/keep-focus.ts';
+import { IonButtons } from '../buttons.ts';
 import { joined } from '../kept.ts';
 import { needsPadding } from '../keyboard.ts';
 import { make } from '../../ui/make.ts';
@@ -42,7 +46,26 @@ export class IonToolbar extends Container {
     super.updateElement(set);
   }
   override appendChildObject(child: Parent, node: Node): void {
-    (isWidget(child, 'IonButtons') ? this.domObj : this.contentObj).append(node);
+    (child instanceof IonButtons ? this.domObj : this.contentObj).append(node);
+  }
+  /** Groups of buttons stand elsewhere than their siblings, so a new child's neighbours don't tell its place. */
+  override insertBefore(content: Insertion): Parent | undefined {
+    const child = super.insertBefore(content);
+    keepFocus(this.domObj, () => {
+      for (const one of this.widgets()) for (const node of shownNodes(one)) this.appendChildObject(one, node);
+    });
+    this.findSides();
+    return child;
+  }
+  override removeChild(content: { id: string; triggerAnimation?: boolean }): void {
+    super.removeChild(content);
+    this.findSides();
+  }
+  private widgets(): Element[] {
+    return (this.elements ?? []).flatMap(widgetsOf);
+  }
+  private findSides(): void {
+    for (const one of this.widgets()) if (one instanceof IonButtons) one.findSide();
   }
 }
 publish({ IonToolbar });

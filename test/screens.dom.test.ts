@@ -156,6 +156,20 @@ const classes = [
   'IonAutoComplete',
   'AltContainer',
   'MenuList',
+  'MenuItem',
+  'Image',
+  'IonNote',
+  'IonText',
+  'IonIcon',
+  'IonAvatar',
+  'IonThumbnail',
+  'IonSpinner',
+  'IonCardSection',
+  'IonTitle',
+  'IonGrid',
+  'IonNavBar',
+  'IonHeader',
+  'IonSegmentButton',
 ];
 
 /** Lets much happen on a screen, and gives what its page shows then, and what a page shows that opens only now. */
@@ -188,7 +202,9 @@ async function play(
   const parts: Part[] = [];
   const all: RemElem[] = [root, lista, schede, ...pages];
   const holders = (): RemElem[] =>
-    all.filter((one) => /^(Container|IonItem|IonToolbar)$/.test(one.class) && one !== lista);
+    all.filter(
+      (one) => /^(Container|IonItem|IonToolbar|IonList|IonCard|Link)$/.test(one.class) && one !== lista,
+    );
   const put = (child: RemElem): void => {
     const parent = chance.pick([...holders(), ...pages]);
     if (pages.includes(child) || parent === child || parent.isChildOf(child)) return;

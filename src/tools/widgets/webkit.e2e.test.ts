@@ -30,4 +30,25 @@ describeInWebKit("the widgets in the iPhones' engine", () => {
     await page.keyboard.type('\uE004'); // the driver's name of the key
     expect(await focused()).toEqual(['Annulla', true]);
   });
+
+  test('whatever leads to a field shows its label, too', async () => {
+    const page = await openWebKit();
+    await page.goto(address('forms'));
+    await read(page, 'Notes');
+    await page.evaluate(() => {
+      const field = document.querySelector<HTMLElement>('.item-label-stacked .text-input')!;
+      const content = field.closest('scroll-content')!;
+      content.scrollTop = content.scrollHeight;
+      field.focus();
+    }, null);
+    const labelShows = () =>
+      page.evaluate(() => {
+        const label = document.getElementById(`${document.activeElement!.id}-label`)!;
+        const [top, edge] = [label, label.closest('scroll-content')!].map(
+          (node) => node.getBoundingClientRect().top,
+        );
+        return top! >= edge!;
+      }, null);
+    await vi.waitFor(async () => expect(await labelShows()).toBe(true));
+  });
 });

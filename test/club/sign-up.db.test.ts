@@ -251,10 +251,10 @@ test('the own profile follows the member, and is stored with a tap', async () =>
   };
   await enter('');
   await until(() => [profile.btnSalva.disabled, profile.fldNick.errorText], [true, 'Campo obbligatorio']);
-  await enter('x'.repeat(201));
-  await until(() => profile.fldNick.errorText, 'Al massimo 200 caratteri');
+  await enter('x'.repeat(81));
+  await until(() => profile.fldNick.errorText, 'Al massimo 80 caratteri');
   await user.press(profile.btnSalva);
-  expect(await user.answer(0)).toBe('Testo troppo lungo<br>Nickname: al massimo 200 caratteri');
+  expect(await user.answer(0)).toBe('Testo troppo lungo<br>Nickname: al massimo 80 caratteri');
   await enter('Bi');
   await until(() => [profile.btnSalva.disabled, profile.fldNick.errorText], [false, '']);
   await user.type(profile.MostraInformazioni.IonToggle, true, 'checked');

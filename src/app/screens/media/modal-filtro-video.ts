@@ -1,7 +1,7 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition, HandlersOf } from '../../../server/core/ui/definition.ts';
-import { CVDB } from '../../documents/registry.ts';
+import { loadMembers } from '../../services/members.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { labelAbove, wideButton } from '../shared/editor.ts';
@@ -112,7 +112,7 @@ export class ModalFiltroVideo extends clubScreen(tree) implements HandlersOf<typ
     if (anno) this.fldAnno.value = anno;
   }
   *loadUtenti(): Waiting<void> {
-    const members = yield* CVDB.Utente.loadCollection(this.app, {}, { orderBy: 'Nome' });
+    const members = yield* loadMembers(this.app, 'Nome');
     this.fldAutore.list = members
       .getLoopCollection()
       .map((member) => ({ n: member.getNomeCompleto(), v: member.Codice }));

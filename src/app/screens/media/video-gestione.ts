@@ -4,6 +4,7 @@ import type { Definition, HandlersOf } from '../../../server/core/ui/definition.
 import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import { Video } from '../../documents/video.ts';
+import { loadMembers } from '../../services/members.ts';
 import { emptyFields } from '../../rules/empty-fields.ts';
 import { vlTipoVideo } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
@@ -62,17 +63,17 @@ const tree = [
     name: 'dmUtente',
     of: () => Utente,
     orderBy: 'NickName',
-    autoLoad: true,
     feeds: { fldUtente: ['Codice', 'cognomeNome_unbound'] }, // nothing else of a member reaches the page
   },
 ] as const satisfies readonly Definition[];
 
 /** The form for a new video of one of the members. */
 export class VideoGestione extends clubScreen(tree) implements HandlersOf<typeof tree> {
-  override onLoad(): void {
+  override *onLoad(): Waiting<void> {
     const video = new CVDB.Video(this.app);
     video.inserted = true;
     this.dmVideo.document = video;
+    this.dmUtente.collection = yield* loadMembers(this.app, 'NickName');
   }
 
   *verificaCampi(): Waiting<boolean> {

@@ -7,6 +7,7 @@ import type { Evento } from '../../documents/evento.ts';
 import { CVDB } from '../../documents/registry.ts';
 import { Utente } from '../../documents/utente.ts';
 import { dayLine } from '../../rules/event-text.ts';
+import { addMembers, loadMembers } from '../../services/members.ts';
 import { vltStatoEventi } from '../../values/club-lists.ts';
 import { formatOf, heading, titleAndDays } from '../events/event-card.ts';
 import type { Routes } from '../routes.ts';
@@ -123,9 +124,10 @@ export class Partecipanti extends clubScreen(tree) implements HandlersOf<typeof 
   private *loadMembers(): Waiting<void> {
     const { Partecipanti: rows } = this.doEvento;
     const isNewest = newest(this, 'members');
-    const [members] = yield* all([CVDB.Utente.loadCollection(this.app), rows.reload()]);
-    if (!isNewest()) return;
+    const [members] = yield* all([loadMembers(this.app, 'NickName'), rows.reload()]);
     const joined = new Set(rows.getLoopCollection().map(({ IDUtente }) => IDUtente));
+    yield* addMembers(members, joined);
+    if (!isNewest()) return;
     for (const one of members.getLoopCollection()) one.Partecipa = joined.has(one.Codice);
     members.orderBy = 'Partecipa desc, NickName';
     this.dmUtente.collection = members;

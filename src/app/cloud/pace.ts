@@ -46,8 +46,8 @@ const limits = {
   save: { minutes: day, member: 200 },
   /** What members store that is nobody else's affair, such as what they have read: only so that it does not fill the disk. */
   own: { minutes: day, member: 5000 },
-  /** What a member's phones write to the log. */
-  log: { minutes: 1, member: 60 },
+  /** What a member's phones write to the log. All together can't fill the disk with it. */
+  log: { minutes: 1, member: 60, all: 600 },
 } satisfies Record<string, Limit>;
 
 type Limited = keyof typeof limits;

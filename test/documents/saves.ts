@@ -24,8 +24,10 @@ const recordsOf = (collection: Collection<any> | readonly Document[]): unknown[]
 
 const steps = ['_beginTransaction', '_executeSQL', '_commitTransaction'] as const;
 
-/** Does something while the session's database answers for the time with that number. Gives what ends that. */
-export function whenAsked(app: Session, time: number, work: () => void): () => void {
+/** Does something while a session's database answers for the time with that number, or the cloud. Gives what ends that. */
+export type When = (app: Session, time: number, work: () => void) => () => void;
+
+export const whenAsked: When = (app, time, work) => {
   const db = databaseOf(app);
   const spies = steps.map((step) => {
     const ask = db[step] as (...args: unknown[]) => Promise<never>;
@@ -36,13 +38,14 @@ export function whenAsked(app: Session, time: number, work: () => void): () => v
     });
   });
   return () => spies.forEach((spy) => spy.mockRestore());
-}
+};
 
 export interface Line {
   /** Of the messages from now on, this one is lost, with the line. */
   loseAt(message: number): void;
   /** It stands again. False when it was not lost. */
   back(): Promise<boolean>;
+  readonly when: When;
 }
 
 type Condition = [column: string, criterion: unknown, fits: (book: Libro) => boolean];
@@ -75,6 +78,8 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       docs.length ? chance.pick(docs) : undefined;
     /** Its save has got no answer; the others may be saved already. */
     let unanswered: Document | undefined;
+    /** Several saves run, and each would have to be tried again. */
+    let isBusy = false;
     const present = (): Autore[] =>
       authors.filter((doc) => !doc.deleted && (!unanswered || doc === unanswered));
     const author = (): Autore | undefined => any(present());
@@ -85,7 +90,7 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
     const name = (): string => `n${below(1000)}`;
     /** Loads or saves. When the line is lost on the way, somebody goes on with the document, and then tries again. */
     const attempt = async <T>(work: () => Waiting<T>, doc?: Document): Promise<T | false> => {
-      if (!line || below(8)) return await outcome(work());
+      if (!line || isBusy || below(8)) return await outcome(work());
       const message = below(3);
       chance.steps.push(`(line lost at ${message})`);
       line.loseAt(message);
@@ -103,7 +108,24 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
         expect(why).toMatch(refusals);
         doc.restoreOriginal();
       }
-      if (doc.deleted && doc instanceof Autore) authors.splice(authors.indexOf(doc), 1);
+      if (doc.deleted && !doc.loaded && authors.includes(doc as Autore))
+        authors.splice(authors.indexOf(doc as Autore), 1);
+    };
+    /** People go on with the documents while one is saved. */
+    const saveMeanwhile = async (doc: Document): Promise<void> => {
+      const time = below(line ? 3 : 15);
+      const work: Promise<void>[] = [];
+      isBusy = true;
+      const end = (line?.when ?? whenAsked)(app, time, () => {
+        chance.steps.push('(meanwhile:');
+        for (let n = below(4); n >= 0; n--)
+          work.push(chance.step({ ...changes, ...(below(3) ? {} : saves) }));
+        chance.steps.push(')');
+      });
+      await saveOne(doc);
+      end();
+      await Promise.all(work);
+      isBusy = false;
     };
     const saveAll = async (): Promise<void> => {
       for (const doc of [...authors]) await saveOne(doc);
@@ -141,6 +163,16 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       'undo book': () => book()?.restoreOriginal(),
       'show in list': () => void (list.collection = author()?.Libri),
       'sort list': () => void (list.orderBy = chance.pick(['Titolo', 'Titolo desc', null])),
+    };
+    const saves = {
+      'save book': async () => {
+        const doc = book();
+        if (doc) await saveOne(doc);
+      },
+      'save author': async () => {
+        const doc = author();
+        if (doc) await saveOne(doc);
+      },
     };
     const steps = {
       ...changes,
@@ -187,13 +219,10 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
         for (const doc of authors) await attempt(() => doc.reload({ childLevel: 2 }));
       },
       'save list': () => attempt(() => list.save()),
-      'save book': async () => {
-        const doc = book();
-        if (doc) await saveOne(doc);
-      },
-      'save author': async () => {
-        const doc = author();
-        if (doc) await saveOne(doc);
+      ...saves,
+      'save meanwhile': async () => {
+        const doc = below(3) ? author() : book();
+        if (doc) await saveMeanwhile(doc);
       },
       prefer: () => void (reader.IDPreferito = (book()?.ID ?? null) as number),
       'save reader': () => saveOne(reader),

@@ -56,17 +56,16 @@ const line: Line = {
     if (isLost) await vi.waitUntil(() => phone.sync.connectionStatus === 'connected', { interval: 1 });
     return isLost;
   },
+  /** Of the messages between the phone and the cloud. */
+  when(_, message, work) {
+    wire.pass = (...envelope) => {
+      if (message-- === 0) queueMicrotask(work);
+      return pass(...envelope);
+    };
+    return () => (wire.pass = pass);
+  },
 };
 describeSaves(cloud, () => phone.session, line);
-
-/** Does something when the phone and the cloud have exchanged so many messages. Gives what ends that. */
-function whenSent(_: Session, message: number, work: () => void): () => void {
-  wire.pass = (...envelope) => {
-    if (message-- === 0) queueMicrotask(work);
-    return pass(...envelope);
-  };
-  return () => (wire.pass = pass);
-}
 
 /** What people see of an author. */
 const pageOf = ({ Nome, Libri }: Autore): unknown => [
@@ -103,7 +102,7 @@ async function changeWhileSaving(
   one.Libri.insert({ Titolo: 'new' }).Copie.insert({ Scaffale: 'new' });
 
   let wanted: unknown;
-  const watch = app === phone.session ? whenSent : whenAsked;
+  const watch = app === phone.session ? line.when : whenAsked;
   const end = watch(app, moment, () => {
     change(one, other);
     wanted = authors.map(pageOf);

@@ -7,9 +7,12 @@ import type { Definition } from '../../src/server/core/ui/definition.ts';
 import { RemElem } from '../../src/server/core/ui/rem-elem.ts';
 import { screen } from '../../src/server/core/ui/view.ts';
 import type { Collection } from '../../src/server/documents/collection.ts';
+import { Sent } from '../../src/server/documents/sent.ts';
+import { withState } from '../../src/server/sync/transport.ts';
 import { Spectator } from '../datamap/shown.ts';
 import { byChance } from '../setup/chance.ts';
 import { startProcess } from '../setup/session.ts';
+import { outcome } from '../setup/waiting.ts';
 import { Autore, Libro } from './library.ts';
 
 /** A list with a form, and another list; both may show the same documents, or one of them alone. */
@@ -52,6 +55,7 @@ byChance('lists that show the same documents agree with them', 40, async (chance
     author.setOriginal(1);
     return author;
   });
+  let lastKey = 1000;
   const children = (): Collection<Libro> => pick(authors).Libri;
   const book = (): Libro | undefined => pick(children().getLoopCollection());
   const row = (): Libro | undefined => pick(pick(lists).getLoopCollection());
@@ -73,6 +77,28 @@ byChance('lists that show the same documents agree with them', 40, async (chance
     },
     hide: () => Object.assign(row() ?? {}, { hidden: below(2) === 1 }),
     sort: () => void (pick([...lists, children()]).orderBy = pick(['Titolo', 'Titolo desc', null])),
+    clear: () => void (below(4) || children().clear()),
+    'undo in list': () => shownList()?.undoChanges(),
+    duplicate: () => {
+      const one = row()?.document.duplicate();
+      if (one) children().add(one);
+    },
+    'read again': () => {
+      const one = pick(authors);
+      one.loadFromJSON(one.intoJSON(withState), withState);
+    },
+    'save elsewhere': async () => {
+      const one = pick(authors);
+      await outcome(
+        Sent.during(one, 1, function* (sent) {
+          const version = Autore.fromJSON(session, one.intoJSON(withState), withState);
+          for (const saved of version.Libri.getLoopCollection()) saved.ID ??= ++lastKey;
+          version.afterSaveReset(1);
+          sent.takeOver(version, true);
+        }),
+      );
+      expect(one.isModified()).toBe(false);
+    },
     position: () => void (pick(lists).position = below(4)),
     'take over': () => children().copyFromCollection(pick(authors).clone(1).Libri),
     type: async () => {

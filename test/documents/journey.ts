@@ -91,6 +91,11 @@ export function describeDocuments(open: () => Session): void {
     expect([await outcome(doc.save()), doc.getDocErrors()]).toEqual([true, '']);
     expect(doc.Libri.getLoopCollection()).toEqual([marcovaldo, good, bad]);
     expect(await titlesOf(doc.ID)).toEqual(['Le città', 'Marcovaldo', 'Palomar']);
+
+    const never = doc.Libri.insert({ Titolo: 'Mai' });
+    never.deleted = true;
+    expect(await outcome(never.save())).toBe(true);
+    expect(doc.Libri.getLoopCollection()).toEqual([marcovaldo, good, bad]);
   });
 
   test('what a hook saves joins its save, and fails or stays with it', async () => {

@@ -128,7 +128,7 @@ function settleAll(doc: Document, childLevel: number, { taken }: Run): void {
     if (taken.has(one) || saveAction(one) !== 'none') continue; // or it has changed since
     one.clearErrors();
     one.setOriginal(0);
-    if (one !== doc && one.deleted) one.collection?.remove(one);
+    if (one.deleted && one.parent) one.collection?.remove(one);
   }
 }
 

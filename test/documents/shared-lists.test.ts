@@ -1,6 +1,7 @@
 import { beforeEach, expect, vi } from 'vitest';
 import '../../src/server/datamap/register.ts';
 import '../../src/server/documents/register.ts';
+import { breathe } from '../../src/shared/coroutine.ts';
 import { publish } from '../../src/server/core/namespace.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition } from '../../src/server/core/ui/definition.ts';
@@ -77,7 +78,7 @@ byChance('lists that show the same documents agree with them', 40, async (chance
     },
     hide: () => Object.assign(row() ?? {}, { hidden: below(2) === 1 }),
     sort: () => void (pick([...lists, children()]).orderBy = pick(['Titolo', 'Titolo desc', null])),
-    clear: () => void (below(4) || children().clear()),
+    clear: () => below(4) || children().clear(),
     'undo in list': () => shownList()?.undoChanges(),
     duplicate: () => {
       const one = row()?.document.duplicate();
@@ -91,6 +92,7 @@ byChance('lists that show the same documents agree with them', 40, async (chance
       const one = pick(authors);
       await outcome(
         Sent.during(one, 1, function* (sent) {
+          yield* breathe();
           const version = Autore.fromJSON(session, one.intoJSON(withState), withState);
           for (const saved of version.Libri.getLoopCollection()) saved.ID ??= ++lastKey;
           version.afterSaveReset(1);

@@ -1,8 +1,9 @@
-import { expect, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
 import { Collection } from '../../src/server/documents/collection.ts';
 import type { Document } from '../../src/server/documents/document.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
+import { whenAsked } from '../database/when-asked.ts';
 import { byChance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
 import { Autore, databaseOf, type Incontro, Lettore, Libro, Poeta, type Premio } from './library.ts';
@@ -22,30 +23,13 @@ const recordsOf = (collection: Collection<any> | readonly Document[]): unknown[]
     .toSorted((one, other) => one.getProp('ID') - other.getProp('ID'))
     .map((doc) => recordOf(doc));
 
-const steps = ['_beginTransaction', '_executeSQL', '_commitTransaction'] as const;
-
-/** Does something while a session's database answers for the time with that number, or the cloud. Gives what ends that. */
-export type When = (app: Session, time: number, work: () => void) => () => void;
-
-export const whenAsked: When = (app, time, work) => {
-  const db = databaseOf(app);
-  const spies = steps.map((step) => {
-    const ask = db[step] as (...args: unknown[]) => Promise<never>;
-    return vi.spyOn(db, step).mockImplementation(async (...args: unknown[]) => {
-      await Promise.resolve(); // whoever does it has nothing to do with the save
-      if (time-- === 0) work();
-      return ask.apply(db, args);
-    });
-  });
-  return () => spies.forEach((spy) => spy.mockRestore());
-};
-
 export interface Line {
   /** Of the messages from now on, this one is lost, with the line. */
   loseAt(message: number): void;
   /** It stands again. False when it was not lost. */
   back(): Promise<boolean>;
-  readonly when: When;
+  /** Does something while that message is on its way. Gives what ends that. */
+  when(message: number, work: () => void): () => void;
 }
 
 type Condition = [column: string, criterion: unknown, fits: (book: Libro) => boolean];
@@ -116,12 +100,13 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       const time = below(line ? 3 : 15);
       const work: Promise<void>[] = [];
       isBusy = true;
-      const end = (line?.when ?? whenAsked)(app, time, () => {
+      const goOn = (): void => {
         chance.steps.push('(meanwhile:');
         for (let n = below(4); n >= 0; n--)
           work.push(chance.step({ ...changes, ...(below(3) ? {} : saves) }));
         chance.steps.push(')');
-      });
+      };
+      const end = line ? line.when(time, goOn) : whenAsked(databaseOf(app), time, goOn);
       await saveOne(doc);
       end();
       await Promise.all(work);

@@ -1,6 +1,7 @@
 import type { Waiting } from '../../shared/coroutine.ts';
+import { compareValues } from '../core/locale/compare.ts';
 import type { Database } from '../database/database.ts';
-import type { JsonQuery } from '../database/model/query.ts';
+import type { JsonQuery, Row } from '../database/model/query.ts';
 import type { AnyMap, DataMap } from './datamap.ts';
 import type { DataRow } from './row.ts';
 import { hook } from './rows.ts';
@@ -84,22 +85,28 @@ function nextChange({ rows }: DataMap, from: number): number {
 function* saveRow(map: AnyMap, row: DataRow): Waiting<void> {
   const statement = row.deleted ? deleting : row.inserted ? inserting : updating;
   const skipped = (yield* hook<boolean>(map, statement.before, row)) === true;
-  if (!skipped) yield* write(map, row, statement);
+  const since = skipped ? {} : yield* write(map, row, statement);
   yield* hook(map, statement.after, row);
-  if (row.deleted) map.remove(row);
-  else row.setOriginal();
+  if (statement === deleting && row.deleted) return map.remove(row);
+  row.setOriginal();
+  for (const name in since) row.setOriginalValue(name, since[name]);
+  if (statement === deleting && !skipped) row.inserted = true; // that was taken back, and the table has it no more
 }
 
-function* write(map: AnyMap, row: DataRow, statement: Statement): Waiting<void> {
+/** Gives the stored values of what is another one by now: people go on with the row meanwhile. */
+function* write(map: AnyMap, row: DataRow, statement: Statement): Waiting<Row> {
   const store = map.dataStore;
   if (store && statement !== deleting) takeStoredValues(row, store);
   const query = statement.query(row);
-  if (!query) return;
+  if (!query) return {};
   if (!store) throw new Error(`No database for the rows of the data map ${map.name ?? ''}`.trim());
+  const written = { ...row.values };
   const parameters: unknown[] = [];
   const sql = store.createSqlStatement(query, parameters);
   const { rowsAffected, insertId } = yield* store.runSQL(sql, false, parameters);
   if (rowsAffected === 0) throw new Error('No record affected');
+  const changed = Object.keys(row.values).filter((name) => !compareValues(row.values[name], written[name]));
   const counter = statement === inserting && Number(insertId) > 0 && map.schema?.getAutoincrementColumn();
   if (counter) row.setValue(counter.name, insertId);
+  return Object.fromEntries(changed.map((name) => [name, written[name]]));
 }

@@ -6,6 +6,7 @@ import '../controls/select.ts';
 import '../field/on-off.ts';
 import { Ion } from '../platform.ts';
 import '../card.ts';
+import '../page/content.ts';
 import '../simple/icon.ts';
 import '../simple/text.ts';
 import { marks } from './boundaries.ts';
@@ -224,4 +225,11 @@ test('commands are read from value lists and older names, and told by their code
     ['onSwipeSelected', 'share'],
     ['onSwipeSelected', undefined],
   ]);
+});
+
+test('a page whose list can be pulled down looks so also with other classes', () => {
+  const list = { id: 'list', class: 'IonList', refresher: true };
+  server.open({ id: 'content', class: 'IonContent', children: [list] });
+  update('content', { className: 'mine' });
+  expect([...nodeOf('content').classList].sort()).toEqual(['has-refresher', 'mine']);
 });

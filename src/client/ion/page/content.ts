@@ -38,6 +38,7 @@ export class IonContent extends Container {
   override build(definition: WidgetDefinition): void {
     this.scrollContent = make('scroll-content');
     this.watchedBars = new Set();
+    this.foreignClasses = ['has-refresher']; // from a list that can be pulled down
     // Each bar is reported when it is new, and when its height changes, before the page is painted.
     this.barObserver = new ResizeObserver(() => this.positionContent({ resetTop: true }));
     owned(this, () => this.barObserver.disconnect());

@@ -42,7 +42,7 @@ const properties: PropertyTable<Container, Properties> = {
     set['scrollLeft'] = offset;
   },
   className({ layout }, names, set) {
-    set['className'] = layout ? `container-${layout} ${names}` : names;
+    set['className'] = layout ? `container-${layout} ${names ?? ''}` : names;
   },
 };
 

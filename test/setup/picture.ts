@@ -11,12 +11,15 @@ export function pictureOf(root: ParentNode, isKnown: (id: string) => boolean): s
   };
   const sorted = (text: string, between: RegExp): string =>
     [...new Set(text.split(between))].sort().join(' ').trim();
-  const names = /^(id|for|name|href|aria-.*by|aria-controls|aria-owns|data-parent|data-target)$/;
+  const names = /^(id|for|name|href|aria-.*by|aria-controls|aria-owns|data-parent|data-target|data-topic)$/;
   const look = (name: string, value: string): string => {
     if (name === 'class') return sorted(value, /\s+/);
     if (name === 'style') return sorted(value, /;\s*/);
     return names.test(name) ? value.replace(/[^\s#]+/g, nameOf) : value;
   };
+  /** Two drawings hardly have the same. */
+  const sumOf = (text: string): number =>
+    [...text].reduce((sum, one) => (sum * 31 + one.charCodeAt(0)) % 1e9, 0);
   const holds = ['value', 'checked', 'disabled', 'readOnly', 'indeterminate'] as const;
 
   const linesOf = (node: Node, depth: string): string[] => {
@@ -30,6 +33,7 @@ export function pictureOf(root: ParentNode, isKnown: (id: string) => boolean): s
         line.push(`${name}=${value}`);
     }
     for (const name of holds) if (element[name]) line.push(`${name}=${element[name]}`);
+    if (node instanceof HTMLCanvasElement) line.push(`drawn=${sumOf(node.toDataURL())}`);
     return [line.join(' '), ...[...node.childNodes].flatMap((child) => linesOf(child, `${depth} `))];
   };
   const shown = [...root.children].filter((node) => !node.matches('script, style, link'));

@@ -16,7 +16,7 @@ const fixed: Record<string, readonly string[]> = {
   any: ['id', 'c', 'class', 'type', 'tag', 'layout', 'itemSide', 'ripple', 'children', 'events', 'elements'],
   AppBanner: ['force', 'itunesAppId', 'title', 'author'],
   Autocomplete: ['canFilter'],
-  BSGroup: ['justified'],
+  BSGroup: ['justified', 'name'],
   IonAutoComplete: ['label'],
   IonDateTime: ['label'],
   IonInput: ['label'],
@@ -52,14 +52,15 @@ function formerValues(element: ElementConfig, name: string): unknown[] {
 const phone =
   'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/120.0.0.0 Mobile Safari/537.36';
 
-/** What a finger does at a widget: where it goes, and for how long it stays. */
+/** What a finger does at a widget: where it goes, for how long it stays, and how often it does so. */
 const gestures = {
   tap: [0, 0, 0],
+  'double tap': [0, 0, 0, 2],
   'long press': [0, 0, 600],
   'swipe left': [-120, 0, 0],
   'swipe right': [120, 0, 0],
   drag: [40, 60, 300],
-} as const;
+} satisfies Record<string, [dx: number, dy: number, ms: number, times?: number]>;
 const heard = ['onClick', 'onDblclick', 'onContextmenu', 'onSwipe', 'onPan'];
 
 interface Screen {
@@ -76,6 +77,7 @@ describeInChromium('widgets', () => {
   let browser: Browser;
   let page: Page;
   let finger: CDPSession;
+  let time = Date.now() / 1000;
   beforeAll(async () => {
     browser = await launchChromium(['--allow-file-access-from-files']);
     const viewport = { width: 390, height: 844 };
@@ -103,7 +105,10 @@ describeInChromium('widgets', () => {
     await page.clock.runFor(1000);
   };
 
-  async function touch(id: string, [dx, dy, ms]: readonly [number, number, number]): Promise<void> {
+  async function touch(
+    id: string,
+    [dx, dy, ms, times = 1]: (typeof gestures)[keyof typeof gestures],
+  ): Promise<void> {
     const node = await page.evaluateHandle((it) => Client.eleMap[it]!['domObj'] as HTMLElement, id);
     await node.evaluate((one) => one.scrollIntoView({ block: 'center', inline: 'center' }));
     await rest(); // a touch right after a scroll only ends that
@@ -113,18 +118,28 @@ describeInChromium('widgets', () => {
     });
     if (!place) return;
     const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
-      finger.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] });
+      finger.send('Input.dispatchTouchEvent', {
+        type,
+        timestamp: (time += 0.01),
+        touchPoints: touchPoints as [],
+      });
     // On a slow machine a swipe would be too slow to be one.
     await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
-    await send('touchStart', place);
-    await page.clock.runFor(ms);
-    for (let part = 1; part <= 5 && (dx || dy); part++) {
-      await send('touchMove', { x: place.x + (dx * part) / 5, y: place.y + (dy * part) / 5 });
-      await page.clock.runFor(16);
+    time += 1; // only a double tap is one, however fast the machine
+    for (let count = 0; count < times; count++) {
+      const begun = send('touchStart', place);
+      if (ms || dx || dy) await begun; // else a slow machine would make a tap a long one
+      await page.clock.runFor(ms);
+      if (ms && !dx) await new Promise((done) => setTimeout(done, ms)); // the browser has a clock of its own
+      for (let part = 1; part <= 5 && (dx || dy); part++) {
+        await send('touchMove', { x: place.x + (dx * part) / 5, y: place.y + (dy * part) / 5 });
+        await page.clock.runFor(16);
+      }
+      // The page would go on moving under a finger that leaves it in a hurry, and the next tap would only stop that.
+      time += 0.1;
+      await send('touchEnd');
+      await page.clock.runFor(100);
     }
-    // The page would go on moving under a finger that leaves it in a hurry, and the next tap would only stop that.
-    if (dx || dy) await new Promise((done) => setTimeout(done, 100));
-    await send('touchEnd');
     await page.clock.resume();
   }
 
@@ -160,10 +175,11 @@ describeInChromium('widgets', () => {
       await rest();
     }
     if (!isFirst) await play();
-    return page.evaluate(`[
+    const seen = await page.evaluate<string>(`[
       ...new Set([...told.children].map(({ textContent }) => textContent.split(' ').slice(0, 2).join(' '))),
       pictureOf(document.body, (id) => id in Client.eleMap),
     ].join('\\n')`);
+    return seen.replaceAll('container-table ', ''); // no sheet knows that class, and tables get it only with another one
   }
 
   byChance(
@@ -172,7 +188,10 @@ describeInChromium('widgets', () => {
     async (chance) => {
       const name = chance.pick(names);
       const elements = structuredClone(examples[name]!.elements);
-      for (const one of below(elements)) delete one.animations; // they take as long as pictures need to load
+      for (const one of below(elements)) {
+        delete one.animations; // they take as long as pictures need to load
+        if (classOf(one) === 'SignaturePad') Object.assign(one, { minWidth: 1, maxWidth: 1 }); // a slow hand draws thick lines
+      }
       const element = chance.pick(below(elements));
       const touched = chance.below(2) ? element : chance.pick(below(elements));
       touched.events = [...new Set([...(touched.events ?? []), ...heard])];

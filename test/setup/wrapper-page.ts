@@ -13,11 +13,16 @@ const base = (async () => {
   return { text: date.text + client.text + jquery.text, packed: jquery.packed };
 })();
 
+interface PageOptions extends BrowserContextOptions {
+  /** The test says how time goes on. */
+  hasClock?: boolean;
+}
+
 /** Opens a browser's page with the client of a test, and with what these widgets over libraries require. */
 export const openWrapperPage = (
   browser: Browser,
   widgets: (keyof typeof wrapperRequirements)[],
-  options?: BrowserContextOptions,
+  options?: PageOptions,
 ): Promise<Page> =>
   openPage(
     browser,
@@ -29,9 +34,10 @@ export const openWrapperPage = (
 export async function openPage(
   browser: Browser,
   requirements: Requirements[],
-  options?: BrowserContextOptions,
+  { hasClock, ...options }: PageOptions = {},
 ): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 400, height: 600 }, hasTouch: true, ...options });
+  if (hasClock) await page.clock.install(); // libraries take the page's functions when they load
   await page.route('http://club.test/', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
   await page.goto('http://club.test/');
   const { text, packed: given } = await base;

@@ -19,7 +19,7 @@ export function pictureOf(root: ParentNode, isKnown: (id: string) => boolean): s
   };
   /** Two drawings hardly have the same. */
   const sumOf = (text: string): number =>
-    [...text].reduce((sum, one) => (sum * 31 + one.charCodeAt(0)) % 1e9, 0);
+    new TextEncoder().encode(text).reduce((sum, one) => (sum * 31 + one) % 1e9, 0);
   const holds = ['value', 'checked', 'disabled', 'readOnly', 'indeterminate'] as const;
 
   const linesOf = (node: Node, depth: string): string[] => {

@@ -76,7 +76,7 @@ test('a row of resizes ends in one event, after the screens have heard of it', (
   expect(server.events()).toEqual([{ id: 'onResize', content: { width: 0, height: 0 } }]);
 });
 
-test('going back is an event, until the app is taken out of its page', () => {
+test('going back is an event, unless it closes a dialog over the page or the app is gone', () => {
   const back = (): unknown[] => {
     server.frame.historyPush({ page: 1 });
     const state = history.state as unknown;
@@ -84,6 +84,10 @@ test('going back is an event, until the app is taken out of its page', () => {
     window.dispatchEvent(new PopStateEvent('popstate', { state }));
     return server.events();
   };
+  const dialog = document.createElement('dialog'); // as that for a photo
+  document.body.append(dialog);
+  dialog.showModal();
+  expect([back(), dialog.open]).toEqual([[], false]);
   expect(back()).toEqual([{ id: 'onHistoryPop', content: { page: 1 } }]);
   server.frame.removeAddedObjects();
   expect(back()).toEqual([]);

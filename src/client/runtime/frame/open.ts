@@ -107,13 +107,10 @@ export function followWritten(frame: MainFrame, event: Event): void {
   if (pressCounts(event) && !follow(frame, href, event.timeStamp)) open(frame, { href });
 }
 
-const offers = (): HTMLDialogElement[] => [
-  ...document.querySelectorAll<HTMLDialogElement>('.app-offer[open]'),
-];
-
 /** What the browser has not opened by itself opens when the user presses it. */
 function offer(href: string): void {
-  if (offers().some((one) => one.querySelector('a')!.getAttribute('href') === href)) return;
+  const offered = [...document.querySelectorAll('.app-offer[open] > a')];
+  if (offered.some((one) => one.getAttribute('href') === href)) return;
   const link = document.createElement('a');
   Object.assign(link, {
     href,
@@ -134,13 +131,6 @@ function offer(href: string): void {
   document.body.append(dialog);
   dialog.showModal();
   noteOpening(dialog);
-}
-
-/** The user goes "back": that closes what is offered. False when nothing is. */
-export function closeOffer(): boolean {
-  const last = offers().at(-1);
-  last?.close();
-  return last !== undefined;
 }
 
 /** The name of a file of the app, or the place of any other page. */

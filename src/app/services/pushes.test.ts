@@ -44,10 +44,11 @@ describe('pushes', () => {
     expect(push.mock.lastCall?.slice(1, 3)).toEqual([{ body: 'Ciao' }, 'gcm-1']);
   });
 
-  test('of the same thing reach a phone as one when the services are busy', async () => {
-    const about = (ID: string, body: string) => ({ body, payload: { ID, Tipo: 'T' } });
+  test('of what members do reach a phone as one when the services are busy, and all that staff tell', async () => {
+    const about = (ID: string, Tipo: string) => ({ body: ID, payload: { ID, Tipo } });
     const phones = Array.from({ length: 21 }, (_, i) => `gcm-${i}`);
-    for (const message of [about('ride', 'Ada'), about('walk', 'Eva'), about('ride', 'Ugo')])
+    const news = [about('ride', 'T'), about('rain', 'A'), about('walk', 'T'), about('snow', 'A')];
+    for (const message of news)
       for (const phone of phones) Utils.InviaNotifica(client.session, message, phone);
     vi.advanceTimersByTime(1000);
     expect(push).toHaveBeenCalledTimes(20);
@@ -58,8 +59,8 @@ describe('pushes', () => {
     const heard = (phone: string) =>
       push.mock.calls.filter((call) => call[2] === phone).map((call) => call[1].body);
     expect([heard('gcm-0'), heard('gcm-20')]).toEqual([
-      ['Ada', 'Eva', 'Ugo'],
-      ['Ugo', 'Eva'],
+      ['ride', 'rain', 'walk', 'snow'],
+      ['walk', 'rain', 'snow'],
     ]);
   });
 });

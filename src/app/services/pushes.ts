@@ -6,7 +6,7 @@ import type { PushMessage, PushTarget } from '../../server/device/cloud.ts';
 import { cloud } from '../documents/cloud.ts';
 import { CVDB } from '../documents/registry.ts';
 import type { Utente } from '../documents/utente.ts';
-import { memoTypes, plainText, type MemoCode, type MemoType } from '../rules/memo-types.ts';
+import { memoTypes, plainText, type MemoCode, type MemoType, type PushFlag } from '../rules/memo-types.ts';
 import { settings } from '../settings.ts';
 import { writeLine } from './session-log.ts';
 
@@ -47,16 +47,32 @@ const delay = 1000;
 
 /** As many at a time as the push services take. */
 const lanes = new Lanes(20);
-/** What has to wait for them: the latest message to each phone about each thing. */
+/** What has to wait for them. */
 const waiting = new Map<string, () => Promise<unknown>>();
+
+/** What members bring about, and not staff, as often as they like. */
+const ofMembers: readonly unknown[] = [
+  'NotifUtenti',
+  'NotifPartecipa',
+  'NotifTT',
+  'NotifPrenota',
+  'NotifVideo',
+] satisfies PushFlag[];
+
+/** What a phone hears only the latest of, when that has to wait. */
+function kindOf({ payload, body }: PushMessage): string {
+  const { Tipo, ID } = { ...payload } as { Tipo?: MemoCode; ID?: string };
+  const isOfMembers = ofMembers.includes(memoTypes[Tipo!]?.push);
+  return JSON.stringify(isOfMembers ? Tipo : [Tipo, ID, body]);
+}
 
 /**
  * Hands a message over to the push services, which nobody waits for: they log what they refuse. When a hundred members join a meal at
- * once, a phone does not ring a hundred times, and no other news come late: of what has to wait, it hears the latest.
+ * once, no phone rings a hundred times, and other news do not come late.
  */
 export function handOver(app: Session, message: PushMessage, phone: PushTarget): void {
   after(delay, () => {
-    const what = JSON.stringify([phone, message.payload ?? message]);
+    const what = `${JSON.stringify(phone)} ${kindOf(message)}`;
     const isAwaited = waiting.has(what);
     waiting.set(what, () => new Promise((done) => app.device.notification.push(message, phone, done)));
     if (isAwaited) return;

@@ -4,13 +4,14 @@ import { publish } from '../../src/server/core/namespace.ts';
 import { handleMessage } from '../../src/server/core/process/start.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition } from '../../src/server/core/ui/definition.ts';
+import type { RemElem } from '../../src/server/core/ui/rem-elem.ts';
 import { screen, type View, type ViewClass } from '../../src/server/core/ui/view.ts';
 import type { Row } from '../../src/server/database/model/query.ts';
 import type { DataMap } from '../../src/server/datamap/datamap.ts';
 import '../../src/server/datamap/register.ts';
 import type { ToApp } from '../../src/shared/wire/parent-message.ts';
 import type { UiEvent } from '../../src/shared/wire/ui-event.ts';
-import { byChance, type Chance } from '../setup/chance.ts';
+import { byChance, numbers, type Chance } from '../setup/chance.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
 import { pictureOf } from '../setup/picture.ts';
 import { startProcess } from '../setup/session.ts';
@@ -38,7 +39,7 @@ const newRow = (below: Chance['below']): Row => ({
  * to no row.
  */
 const widgets: Record<string, { more?: object; fills?: Record<string, string>; feeds?: string[] }> = {
-  Calendar: { more: { currentDate: '2024-05-01' }, feeds: ['id', 'title', 'start'] },
+  Calendar: { feeds: ['id', 'title', 'start'] },
   ChartJs: { more: { type: 'bar' }, feeds: ['title', 'km'] },
   ClockPicker: { fills: { widget: 'Ora' } },
   ColorPicker: { fills: { widget: 'Colore' } },
@@ -77,10 +78,11 @@ const parts = {
     { name: 'km', datatype: 'i' },
   ],
 };
+const today = new Date();
 const newPart = (below: Chance['below']): Row => ({
   id: below(1e6),
   title: 'abc'[below(3)],
-  start: new Date(2024, 4, 1 + below(28)),
+  start: new Date(today.getFullYear(), today.getMonth(), 1 + below(28)),
   km: below(9),
 });
 
@@ -103,7 +105,7 @@ const screens = Object.entries(widgets).map(([name, { more, fills, feeds }]) => 
   return Rows as unknown as ViewClass;
 });
 
-type ListScreen = View & Record<'eventi' | 'parti', DataMap>;
+type ListScreen = View & Record<'eventi' | 'parti', DataMap> & { lista: RemElem };
 
 const partsOf = (row: DataMap['row'] | undefined): DataMap | undefined =>
   row?.['parti'] as DataMap | undefined;
@@ -178,7 +180,7 @@ describeInChromium('rows of a list', () => {
     map.pageSize = pick([0, 5]);
     const rowWithParts = (): DataMap | undefined => partsOf(map.rows[below(map.length || 1)]);
     const steps = {
-      ...stepsOf(map, below, newRow),
+      ...stepsOf(map, numbers(seed), newRow), // its loads ask for numbers whenever they come
       'add a part': () => rowWithParts()?.add(newPart(below)),
       'change a part': () => rowWithParts()?.rows[0]?.setValue('km', below(9)),
       'remove a part': () => {
@@ -190,10 +192,13 @@ describeInChromium('rows of a list', () => {
         map.rows[below(map.length || 1)]?.setValue(name, newRow(below)[name]);
       },
       scroll: () =>
-        page.evaluate((part) => {
-          const list = document.querySelector('#app-ui [style*=overflow]')!;
-          list.scrollTop = (list.scrollHeight * part) / 3;
-        }, below(4)),
+        page.evaluate(
+          ([id, part]) => {
+            const list = nodeOf(id);
+            list.scrollTop = (list.scrollHeight * part) / 3;
+          },
+          [view.lista.id, below(4)] as const,
+        ),
       press: async () => {
         await settle();
         const shown = client.named('widget');
@@ -206,6 +211,7 @@ describeInChromium('rows of a list', () => {
         }, shown[below(shown.length)]?.id);
         if (!place) return;
         await page.mouse.click(...place);
+        await page.mouse.move(200, 500); // a chart explains what is under the mouse
         await page.keyboard.type('7');
         await page.clock.runFor(100);
         await page.evaluate(() => (document.activeElement as HTMLElement).blur());
@@ -218,13 +224,14 @@ describeInChromium('rows of a list', () => {
       await chance.step(steps);
       if (below(2)) await settle();
     }
+    await settle();
+    while (map.rowsInReach < map.uiRows.length && map.pageSize) map.nextPage(); // a page that opens may ask for more
     const live = await picture();
     await reload();
     expect(live).toEqual(await picture());
 
     view.close();
     const { eventi: anew } = open();
-    anew.pageSize = map.pageSize && map.rowsInReach;
     copyRows(map, anew);
     await settle();
     map.uiRows.forEach((row, i) => copyRows(partsOf(row), partsOf(anew.uiRows[i])));

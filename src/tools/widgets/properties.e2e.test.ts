@@ -17,6 +17,7 @@ const fixed: Record<string, readonly string[]> = {
   AppBanner: ['force', 'itunesAppId', 'title', 'author'],
   Autocomplete: ['canFilter'],
   BSGroup: ['justified', 'name'],
+  BSPanel: ['collapsed'], // the kit leaves marks of its movement, which nobody sees
   IonAutoComplete: ['label'],
   IonDateTime: ['label'],
   IonInput: ['label'],
@@ -77,6 +78,7 @@ describeInChromium('widgets', () => {
   let browser: Browser;
   let page: Page;
   let finger: CDPSession;
+  /** Of the touches, in seconds: what is a double tap or a throw doesn't depend on the machine. */
   let time = Date.now() / 1000;
   beforeAll(async () => {
     browser = await launchChromium(['--allow-file-access-from-files']);
@@ -117,18 +119,13 @@ describeInChromium('widgets', () => {
       return width && height ? { x: Math.round(x + width / 2), y: Math.round(y + height / 2) } : undefined;
     });
     if (!place) return;
-    const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
-      finger.send('Input.dispatchTouchEvent', {
-        type,
-        timestamp: (time += 0.01),
-        touchPoints: touchPoints as [],
-      });
+    const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: object[]) =>
+      finger.send('Input.dispatchTouchEvent', { type, timestamp: (time += 0.01), touchPoints: points as [] });
     // On a slow machine a swipe would be too slow to be one.
     await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
-    time += 1; // only a double tap is one, however fast the machine
+    time += 1;
     for (let count = 0; count < times; count++) {
-      const begun = send('touchStart', place);
-      if (ms || dx || dy) await begun; // else a slow machine would make a tap a long one
+      await send('touchStart', place);
       await page.clock.runFor(ms);
       if (ms && !dx) await new Promise((done) => setTimeout(done, ms)); // the browser has a clock of its own
       for (let part = 1; part <= 5 && (dx || dy); part++) {

@@ -143,6 +143,7 @@ describeInChromium('rows of a list', () => {
         const moving = document.getAnimations(); // they have a clock of their own
         for (const one of moving) one.finish();
         await Promise.allSettled(moving.map(({ finished }) => finished));
+        await new Promise((done) => new ResizeObserver(done).observe(document.body)); // the next frame tells of it
       });
     } while (client.news.length);
   }
@@ -162,7 +163,7 @@ describeInChromium('rows of a list', () => {
   const picture = async (): Promise<string> => {
     await settle();
     const seen = await page.evaluate<string>('pictureOf(document.getElementById("app-ui"), () => false)');
-    return seen.replaceAll(' transition-duration: 0ms', ''); // left by a carousel that has moved
+    return seen.replaceAll(/ transition-duration: \w+/g, ''); // left by a carousel that has moved
   };
 
   byChance('show in their widgets what the same rows show that are drawn anew', 12, async (chance) => {

@@ -62,10 +62,14 @@ publish('Shop.Ordine', Ordine);
 const asked: string[] = [];
 const headers: http.IncomingHttpHeaders[] = [];
 const answers = new Map<string, [status: number, body?: unknown, type?: string]>();
+/** Happens while the server answers to the next one. */
+let whenAsked: (() => void) | undefined;
 const server = http.createServer((request, response) => {
   void textOf(request).then((body) => {
     asked.push(`${request.method} ${request.url}${body && ` ${body}`}`);
     headers.push(request.headers);
+    whenAsked?.();
+    whenAsked = undefined;
     const [status, answer, type = 'application/json'] = answers.get(`${request.method} ${request.url}`) ??
       answers.get(request.method!) ?? [204];
     response.writeHead(status, { 'content-type': type });
@@ -179,6 +183,27 @@ test('after a failure in the middle the rest stays changed, and is saved later',
   nameless.loaded = nameless.deleted = true;
   expect([await outcome(nameless.save()), seen()]).toEqual([false, []]); // it would delete them all
 });
+
+test.each([
+  [undefined, ['POST Ada', 'POST luce', 'PUT Eva']],
+  ['WebApiVessany', ['POST Ada', 'PUT Eva', 'PUT luce']],
+])(
+  'what changes on the way to a server (%s) waits for the next save, and nothing is sent twice',
+  async (type, wanted) => {
+    use(type);
+    answers.set('POST', [200, '7', 'text/plain']);
+    const doc = order(['sella', 'M']);
+    let again: Promise<boolean> | undefined;
+    whenAsked = () => {
+      doc.Cliente = 'Eva';
+      doc.Merce.rows[0]!.Articolo = 'luce';
+      again = outcome(doc.save());
+    };
+    expect([await outcome(doc.save()), await again, doc.isModified()]).toEqual([true, true, false]);
+    const sent = seen().map((request) => request.replace(/ \S+ .*(Eva|luce|Ada).*/, ' $1'));
+    expect(sent.toSorted()).toEqual(wanted);
+  },
+);
 
 test.each([undefined, 'WebApiVessany'])('a new child that is gone again never leaves: %s', async (type) => {
   use(type);

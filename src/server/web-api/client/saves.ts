@@ -11,6 +11,7 @@ export type Phase = 'inserted' | 'updated' | 'deleted';
 
 export function* save(endpoint: WebApiEndpoint, doc: Document, given: SaveOptions): Waiting<boolean> {
   const options = { ...given, childLevel: given.childLevel ?? allLevels };
+  yield* untilBack(doc);
   forgetUnsaved(doc, options.childLevel);
   if (doc.inserted && !doc.deleted && endpoint.supportsHierarchyInsert)
     return yield* endpoint.saveDocument(doc, options);

@@ -102,16 +102,18 @@ async function changeWhileSaving(
   one.Libri.insert({ Titolo: 'new' }).Copie.insert({ Scaffale: 'new' });
 
   let wanted: unknown;
+  let typed: unknown; // no table has it
   const work = (): void => {
     change(one, other);
     wanted = authors.map(pageOf);
+    typed = one.NomeGrande;
   };
   const isOnPhone = app === phone.session;
   const end = isOnPhone ? line.when(moment, work) : whenAsked(databaseOf(app), moment, work);
   expect([await outcome(one.save()), one.getDocErrors()]).toEqual([true, '']);
   end();
   if (!wanted) return false;
-  expect(authors.map(pageOf)).toEqual(wanted);
+  expect([authors.map(pageOf), one.NomeGrande]).toEqual([wanted, typed]);
   await save();
   expect(authors.filter((doc) => doc.isModified())).toEqual([]);
   const stored = authors.map(({ ID }) => outcome(Autore.loadByKey(cloud(), ID, { childLevel: 2 })));
@@ -130,7 +132,7 @@ test.each<[what: string, change: (one: Autore, other: Autore) => unknown]>([
       Libri.insert({ Titolo: 'y' })
     ),
   ],
-  ['renamed', (one) => (each(one.Libri, (book) => (book.Titolo += '!')), (one.Nome += '!'))],
+  ['renamed', (one) => (each(one.Libri, (book) => (book.Titolo += '!')), (one.Nome += one.NomeGrande = '!'))],
   ['deleted', ({ Libri }) => each(Libri, (book) => (book.deleted = true))],
   ['brought back', ({ Libri }) => each(Libri, (book) => (book.deleted = false))],
   ['moved', ({ Libri }, other) => each(Libri, (book) => other.Libri.add(book))],

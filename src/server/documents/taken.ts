@@ -44,13 +44,15 @@ export class Taken {
     return viewOf(doc, { inserted, loaded, values: this.values, originalValues: originals });
   }
 
-  /** The stored values of what is another one by now. */
-  get #since(): Row | undefined {
+  /** The properties that have another value by now. */
+  get #newer(): string[] {
     const { doc, values } = this;
-    const names = [...this.changed].filter(
-      (name) => isStored(doc, name) && !compareValues(doc.getProp(name), values[name]),
-    );
-    return names.length ? Object.fromEntries(names.map((name) => [name, values[name]])) : undefined;
+    return [...this.changed].filter((name) => !compareValues(doc.getProp(name), values[name]));
+  }
+  /** The stored values of those that a save stores. */
+  get #since(): Row | undefined {
+    const names = this.#newer.filter((name) => isStored(this.doc, name));
+    return names.length ? Object.fromEntries(names.map((name) => [name, this.values[name]])) : undefined;
   }
   /** What will be left to save when the save has ended. */
   get rest(): Rest {
@@ -101,7 +103,7 @@ export class Taken {
     const { doc } = this;
     const isStored = !version.isModified(0);
     const wasInserted = doc.inserted;
-    for (const name in this.#since) {
+    for (const name of this.#newer) {
       const original = version.getOriginalValue(name) as unknown;
       version.setProp(name, doc.getProp(name), false);
       version.setOriginalValue(name, original);

@@ -7,7 +7,7 @@ import type { StateFlags } from './state.ts';
 import type { DocumentState } from './types.ts';
 
 /** What is left to save of a document. */
-interface Rest extends StateFlags {
+export interface Rest extends StateFlags {
   readonly originalValues: Row | undefined;
 }
 

@@ -124,11 +124,12 @@ test('a page that does not read is cut off, a phone gets what it has missed', as
   say(0, false);
   await vi.waitUntil(() => got.length === 1);
   reading(slow).pause();
-  for (let n = 1; n <= 60; n++) say(n, true);
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  const count = 40; // 10 MB: a page is cut off before that
+  for (let n = 1; n <= count; n++) say(n, true);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   reading(slow).resume();
-  await vi.waitUntil(() => got.length === 61);
-  expect(got).toEqual(Array.from({ length: 61 }, (_, n) => n));
+  await vi.waitUntil(() => got.length > count);
+  expect(got).toEqual(Array.from({ length: count + 1 }, (_, n) => n));
 });
 
 test('a phone that catches up is held back, in order', async () => {

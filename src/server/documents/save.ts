@@ -209,7 +209,8 @@ function* writeRest(doc: Document, rest: Rest, store: Database | undefined, run:
   if (store && action !== 'delete') for (const level of levels) takeStoredValues(doc, level, store);
   const taken = run.taken.get(doc) ?? new Taken(doc);
   run.taken.set(doc, taken);
-  const version = taken.take(rest);
+  taken.take(rest);
+  const version = taken.formOf(rest);
   if (!store) return;
   if (action !== 'delete') levels.reverse(); // a derived table refers to its base
   for (const level of levels) {

@@ -1,6 +1,6 @@
 import type { Waiting } from '../../shared/coroutine.ts';
 import { Single } from '../database/connection/single.ts';
-import { heldCollections, showAgain } from './changes.ts';
+import { showAgain } from './changes.ts';
 import type { Collection } from './collection.ts';
 import { identityOf } from './copy.ts';
 import type { Document } from './document.ts';
@@ -25,17 +25,18 @@ export function* untilBack(doc: Document): Waiting<void> {
 export class Sent {
   readonly id: string | undefined;
   readonly #taken: Taken;
-  readonly #children = new Map<Collection<any>, Sent[]>();
+  /** By the name of their collection. */
+  readonly #children = new Map<string, Sent[]>();
 
   private constructor(doc: Document, childLevel: number, turn: Single) {
     running.set(doc, turn);
     this.id = identityOf(doc);
     this.#taken = new Taken(doc);
     this.#taken.take();
-    for (const collection of childLevel > 0 ? heldCollections(doc) : []) {
-      const children = collection.getLoopCollection() as Document[];
+    for (const { name } of childLevel > 0 ? doc.schema.collections : []) {
+      const children = (doc.intProps.collections?.[name]?.getLoopCollection() ?? []) as Document[];
       this.#children.set(
-        collection,
+        name,
         children.map(({ document: child }) => new Sent(child, childLevel - 1, turn)),
       );
     }
@@ -60,9 +61,8 @@ export class Sent {
   /** All of it is stored as it was sent, and the children refer to the key that the document has got there. */
   settle(): void {
     const { doc } = this.#taken;
-    for (const [{ index }, children] of this.#children) {
-      const { fks, pks } = doc.schema.collections[index!]!;
-      for (const child of children) {
+    for (const { name, fks, pks } of doc.schema.collections) {
+      for (const child of this.#children.get(name) ?? []) {
         fks.forEach((fk, i) => (child.#taken.values[fk] = doc.getProp(pks[i]!)));
         child.settle();
       }
@@ -72,15 +72,20 @@ export class Sent {
 
   /** The other side has answered with the document as it is there now, be it saved or refused. */
   takeOver(version: Document, isSaved: boolean): void {
-    const { doc, deleted } = this.#taken;
-    if (isSaved && deleted) return this.#taken.settle();
+    if (isSaved && this.#taken.deleted) this.#taken.settle();
+    else this.#merge(version, isSaved);
+  }
+
+  #merge(version: Document, isSaved: boolean): void {
+    const { doc } = this.#taken;
     doc.stopEvents();
     try {
       this.#taken.takeOver(version);
       for (const { name } of doc.schema.collections) {
-        const versions = version.intProps.collections?.[name]?.getLoopCollection() ?? [];
-        if (versions.length || doc.intProps.collections?.[name])
-          this.#takeOverChildren(doc.getColl(name), versions as Document[]);
+        const answer = version.intProps.collections?.[name];
+        const sent = this.#children.get(name) ?? [];
+        if (answer) this.#mergeChildren(doc.getColl(name), sent, answer.getLoopCollection(), isSaved);
+        else if (isSaved) for (const child of sent) child.settle(); // lists that have become empty are left out
       }
       doc.reconnectFK(0); // some may have come before the key
     } finally {
@@ -90,17 +95,22 @@ export class Sent {
     doc.markAsChanged(); // values that count as no change may still wait for the change hook
   }
 
-  #takeOverChildren(collection: Collection<any>, versions: readonly Document[]): void {
-    const sent = this.#children.get(collection) ?? [];
+  #mergeChildren(
+    collection: Collection<any>,
+    sent: readonly Sent[],
+    versions: readonly Document[],
+    isSaved: boolean,
+  ): void {
     const answers = versions.map((version) => ({ id: identityOf(version), version }));
     const known = pairUp(answers, sent, ({ id }) => id);
+    const paired = new Set(known);
     // New ones may have got their key there. They come back in their order.
-    const others = answers.filter((answer) => !known.includes(answer)).map(({ version }) => version);
+    const others = answers.filter((answer) => !paired.has(answer)).map(({ version }) => version);
     for (const [i, child] of sent.entries()) {
       const { doc, deleted } = child.#taken;
       const place = child.id ? -1 : others.findIndex((version) => version.deleted === deleted);
       const version = known[i]?.version ?? (place < 0 ? undefined : others.splice(place, 1)[0]);
-      if (version) child.takeOver(version, false);
+      if (version) child.#merge(version, isSaved);
       else if (deleted) child.#taken.settle();
       else collection.remove(doc);
     }

@@ -1,6 +1,6 @@
 import { compareValues } from '../core/locale/compare.ts';
 import type { Row } from '../database/model/query.ts';
-import { allCollections, isStored } from './changes.ts';
+import { allCollections, heldCollections, isStored } from './changes.ts';
 import type { Collection } from './collection.ts';
 import type { Document } from './document.ts';
 import type { StateFlags } from './state.ts';
@@ -32,16 +32,19 @@ export class Taken {
     (doc.intProps.taken ??= new Set()).add(this);
   }
 
-  /** Takes the document, or what has changed since it was taken first, in a form that no longer changes. */
-  take({ inserted, loaded, originalValues }: Rest = this.doc): Document {
+  /** Takes the document, or what has changed since it was taken first. */
+  take({ originalValues }: Rest = this.doc): void {
     const { doc } = this;
     this.values = { ...doc.intProps.values };
     this.deleted = doc.deleted;
-    this.#originals = { ...originalValues, ...this.#originals };
+    if (originalValues) this.#originals = { ...originalValues, ...this.#originals };
     [this.#parent, this.#collection] = [doc.parent, doc.collection];
     this.changed.clear();
+  }
+  /** What was taken, in a form that no longer changes: statements are written one after another. */
+  formOf({ inserted, loaded, originalValues }: Rest): Document {
     const originals = originalValues && { ...originalValues };
-    return viewOf(doc, { inserted, loaded, values: this.values, originalValues: originals });
+    return viewOf(this.doc, { inserted, loaded, values: this.values, originalValues: originals });
   }
 
   /** The properties that have another value by now. */
@@ -101,8 +104,11 @@ export class Taken {
   /** Takes over how another side has the document now. */
   takeOver(version: Document): void {
     const { doc } = this;
-    const isStored = !version.isModified(0);
-    const wasInserted = doc.inserted;
+    const { inserted, originalValues = {} } = version;
+    const { index, owner } = this.#collection ?? {};
+    const keys = owner?.schema.collections[index!]?.fks ?? [];
+    const hasMoved = !inserted && !keys.some((name) => Object.hasOwn(originalValues, name));
+    const isNew = doc.inserted && !inserted;
     for (const name of this.#newer) {
       const original = version.getOriginalValue(name) as unknown;
       version.setProp(name, doc.getProp(name), false);
@@ -110,9 +116,8 @@ export class Taken {
     }
     if (doc.deleted !== this.deleted) version.intProps.deleted = doc.deleted;
     doc.copyFrom(version, { childLevel: 0, fickle: true });
-    if (!isStored) return;
-    if (wasInserted) for (const collection of allCollections(doc)) collection.loaded = true;
-    [doc.oldParent, doc.oldCollection] = [this.#parent, this.#collection];
+    if (isNew) for (const collection of heldCollections(doc)) collection.loaded = true;
+    if (hasMoved) [doc.oldParent, doc.oldCollection] = [this.#parent, this.#collection];
   }
 
   /** The save has ended, one way or the other. */

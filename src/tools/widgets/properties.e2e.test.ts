@@ -21,6 +21,7 @@ const fixed: Record<string, readonly string[]> = {
   IonAutoComplete: ['label'],
   IonDateTime: ['label'],
   IonInput: ['label'],
+  IonList: ['radioGroup'],
   IonRange: ['dualKnobs'],
   IonSelect: ['label'],
   MDContent: ['default'],
@@ -176,7 +177,8 @@ describeInChromium('widgets', () => {
       ...new Set([...told.children].map(({ textContent }) => textContent.split(' ').slice(0, 2).join(' '))),
       pictureOf(document.body, (id) => id in Client.eleMap),
     ].join('\\n')`);
-    return seen.replaceAll('container-table ', ''); // no sheet knows that class, and tables get it only with another one
+    // No sheet knows that class, which tables get only with another one, nor shows the mark under a tab.
+    return seen.replaceAll(/container-table |(?<=tab-highlight class=animate) style=.*/g, '');
   }
 
   byChance(

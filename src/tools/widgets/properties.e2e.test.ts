@@ -18,6 +18,7 @@ const fixed: Record<string, readonly string[]> = {
   Autocomplete: ['canFilter'],
   BSGroup: ['justified', 'name'],
   BSPanel: ['collapsed'], // the kit leaves marks of its movement, which nobody sees
+  Interactable: ['dragAcceptedElements', 'resizeAcceptedElements', 'dropAcceptedElements'], // only these first ones are told of
   IonAutoComplete: ['label'],
   IonDateTime: ['label'],
   IonInput: ['label'],

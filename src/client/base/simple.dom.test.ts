@@ -35,6 +35,7 @@ test.each([
 
 test('a box with a button in it is pressed by another one, and both say what they belong to', () => {
   const children = [
+    { id: 'text', class: 'Container', innerHTML: '<h2>A heading that nothing can refer to</h2>' },
     { id: 'title', class: 'Container', tag: 'h5', innerText: 'Night ride' },
     { id: 'join', class: 'Button', innerText: 'Join', events: ['onClick'] },
   ];

@@ -28,7 +28,7 @@ export function reachClicks(node: HTMLElement, names?: string[]): void {
   const isRow = isInList(node.parentElement);
   if (!isRow && !node.querySelectorAll('button, input, [tabindex]').length) return actAsButton(node);
   if (isRow) node.setAttribute('role', 'listitem');
-  const { id } = node.querySelectorAll('h1, h2, h3, h4, h5, h6')[0] ?? node;
+  const { id } = node.querySelectorAll(':is(h1, h2, h3, h4, h5, h6)[id]')[0] ?? node;
   // Alone, "Join" would not say what.
   for (const button of node.querySelectorAll('button[id]')) {
     button.setAttribute('aria-labelledby', `${button.id} ${id}`);

@@ -18,7 +18,7 @@ const fixed: Record<string, readonly string[]> = {
   Autocomplete: ['canFilter'],
   BSGroup: ['justified', 'name'],
   BSPanel: ['collapsed'], // the kit leaves marks of its movement, which nobody sees
-  Interactable: ['dragAcceptedElements', 'resizeAcceptedElements', 'dropAcceptedElements'], // only these first ones are told of
+  Interactable: ['dragAcceptedElements', 'resizeAcceptedElements', 'dropAcceptedElements'], // it tells only of those that it was made with
   IonAutoComplete: ['label'],
   IonDateTime: ['label'],
   IonInput: ['label'],
@@ -39,6 +39,11 @@ const names = Object.keys(examples).filter((name) => !restless.includes(name));
 const below = (elements: readonly ElementConfig[] = []): ElementConfig[] =>
   elements.flatMap((one) => [one, ...below((one.children ?? one['elements']) as ElementConfig[])]);
 const classOf = (element: ElementConfig): string => String(element.c ?? element['class']);
+
+const places = names.flatMap((name) =>
+  below(examples[name]!.elements).map((one, place) => ({ name, place, kind: classOf(one) })),
+);
+const kinds = [...new Set(places.map(({ kind }) => kind))];
 
 const everything = below(Object.values(examples).flatMap(({ elements }) => elements));
 
@@ -186,13 +191,14 @@ describeInChromium('widgets', () => {
     'a property that comes later, or comes again, is the same as one from the start',
     30,
     async (chance) => {
-      const name = chance.pick(names);
+      const kind = chance.pick(kinds); // so that the rare ones have their turn, too
+      const { name, place } = chance.pick(places.filter((one) => one.kind === kind));
       const elements = structuredClone(examples[name]!.elements);
       for (const one of below(elements)) {
         delete one.animations; // they take as long as pictures need to load
         if (classOf(one) === 'SignaturePad') Object.assign(one, { minWidth: 1, maxWidth: 1 }); // a slow hand draws thick lines
       }
-      const element = chance.pick(below(elements));
+      const element = below(elements)[place]!;
       const touched = chance.below(2) ? element : chance.pick(below(elements));
       touched.events = [...new Set([...(touched.events ?? []), ...heard])];
       const own = [...fixed['any']!, ...(fixed[classOf(element)] ?? [])];

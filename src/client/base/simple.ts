@@ -2,7 +2,7 @@ import type { Svg } from '../../shared/widgets/base/simple.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { reachClicks } from '../ui/reach.ts';
+import { reachClicks, reachLink } from '../ui/reach.ts';
 import { isScript } from '../ui/script-address.ts';
 
 /** Widgets that are little more than one node of the page. */
@@ -27,7 +27,7 @@ export class Link extends Element {
   }
   override attachEvents(names?: string[]): void {
     const { domObj } = this;
-    if (!domObj.hasAttribute('href')) reachClicks(domObj, names);
+    reachLink(domObj, names);
     super.attachEvents(names);
     if (Client.mainFrame.isEditing()) domObj.addEventListener('click', (event) => event.preventDefault());
   }

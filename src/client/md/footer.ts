@@ -3,7 +3,7 @@ import { Element, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import type { Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { reachClicks } from '../ui/reach.ts';
+import { reachLink } from '../ui/reach.ts';
 import { upgraded } from './helper.ts';
 import type { Place } from './place.ts';
 import { box, iconIn } from './plain.ts';
@@ -47,7 +47,7 @@ export class MDFooterLink extends Element {
   }
   override attachEvents(names?: string[]): void {
     super.attachEvents(names);
-    if (!this.domObj.hasAttribute('href')) reachClicks(this.domObj, names);
+    reachLink(this.domObj, names);
   }
 }
 

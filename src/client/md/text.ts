@@ -5,7 +5,7 @@ import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { reachClicks } from '../ui/reach.ts';
+import { reachClicks, reachLink } from '../ui/reach.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
 import { barOf, type Place } from './place.ts';
 import { styled } from './plain.ts';
@@ -62,7 +62,7 @@ export class MDLink extends styled(Element, link, 'a') {
   }
   override attachEvents(names?: string[]): void {
     super.attachEvents(names);
-    if (!this.domObj.hasAttribute('href')) reachClicks(this.domObj, names);
+    reachLink(this.domObj, names);
   }
 
   /** Tells the widgets of a tab's panel that they show, which some have waited for. The kit hears of the press after this. */

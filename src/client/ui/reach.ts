@@ -38,3 +38,15 @@ export function reachClicks(node: HTMLElement, names?: string[]): void {
   press.setAttribute('aria-labelledby', id);
   node.prepend(press);
 }
+
+/** The same for a link, which the keyboard reaches by itself as soon as it has an address. */
+export function reachLink(node: HTMLElement, names?: string[]): void {
+  if (node.hasAttribute('href')) return;
+  reachClicks(node, names);
+  if (node.getAttribute('role') !== 'button') return;
+  const addresses = new MutationObserver(() => {
+    addresses.disconnect();
+    for (const name of ['role', 'tabindex']) node.removeAttribute(name);
+  });
+  addresses.observe(node, { attributeFilter: ['href'] });
+}

@@ -196,6 +196,7 @@ describeInChromium('widgets', () => {
       const elements = structuredClone(examples[name]!.elements);
       for (const one of below(elements)) {
         delete one.animations; // they take as long as pictures need to load
+        delete one['duration']; // a movement would end in the middle of a gesture
         if (classOf(one) === 'SignaturePad') Object.assign(one, { minWidth: 1, maxWidth: 1 }); // a slow hand draws thick lines
       }
       const element = below(elements)[place]!;

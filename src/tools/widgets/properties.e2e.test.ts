@@ -25,6 +25,7 @@ const fixed: Record<string, readonly string[]> = {
   IonList: ['radioGroup'],
   IonRange: ['dualKnobs'],
   IonSelect: ['label'],
+  IonToolbar: ['className'], // with which it looks where it stands
   MDContent: ['default'],
   MDTabPanel: ['default'],
 };

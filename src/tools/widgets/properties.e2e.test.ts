@@ -27,6 +27,7 @@ const fixed: Record<string, readonly string[]> = {
   IonSelect: ['label'],
   IonToolbar: ['className'], // with which it looks where it stands
   MDContent: ['default'],
+  MDHeaderRow: ['tabBar'],
   MDTabPanel: ['default'],
 };
 

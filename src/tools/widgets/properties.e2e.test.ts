@@ -23,6 +23,7 @@ const fixed: Record<string, readonly string[]> = {
   IonDateTime: ['label'],
   IonInput: ['label'],
   IonList: ['radioGroup'],
+  IonNavController: ['selectedPage'], // pages that have shown keep the margins that they had
   IonRange: ['dualKnobs'],
   IonSelect: ['label'],
   IonToolbar: ['className'], // with which it looks where it stands

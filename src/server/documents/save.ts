@@ -210,8 +210,9 @@ function* writeRest(doc: Document, rest: Rest, store: Database | undefined, run:
   const taken = run.taken.get(doc) ?? new Taken(doc);
   run.taken.set(doc, taken);
   taken.take(rest);
-  const version = taken.formOf(rest);
   if (!store) return;
+  // People go on with the document between two statements.
+  const version = rest === doc && levels.length === 1 ? doc : taken.formOf(rest);
   if (action !== 'delete') levels.reverse(); // a derived table refers to its base
   for (const level of levels) {
     const query = statementOf(version, level, action);

@@ -3,7 +3,7 @@ import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { isInList } from '../ui/reach.ts';
+import { rowRole } from '../ui/reach.ts';
 import { retag } from '../ui/retag.ts';
 
 /** A box that stands out from the page, and its parts. */
@@ -14,7 +14,8 @@ export class IonCard extends Container {
   }
   override createChildren(definition: WidgetDefinition): void {
     const { domObj } = this;
-    if (isInList(domObj.parentElement)) domObj.setAttribute('role', 'listitem');
+    const role = rowRole(domObj.parentElement);
+    if (role) domObj.setAttribute('role', role);
     super.createChildren(definition);
   }
 }

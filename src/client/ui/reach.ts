@@ -15,9 +15,20 @@ export function actAsButton(node: HTMLElement): void {
   });
 }
 
-/** Whether screen readers would take what stands in the node for a row of a list. */
-export const isInList = (node: HTMLElement | null): boolean =>
-  node?.closest('[role]')?.getAttribute('role') === 'list';
+/** The roles of a list's rows by that of the list: what counts in a group of radio buttons are only those. */
+const rowRoles: Record<string, string> = { list: 'listitem', radiogroup: 'none' };
+
+/** What screen readers are to take a list's row for that stands in the node; nothing when that is in no list. */
+export const rowRole = (node: HTMLElement | null): string | undefined =>
+  rowRoles[node?.closest('[role]')?.getAttribute('role') ?? ''];
+
+/** Makes a list a group of radio buttons or the other way round, with the rows that it has. */
+export function setListRole(list: HTMLElement, role: 'list' | 'radiogroup'): void {
+  const rows = [...list.querySelectorAll('[role=listitem], [role=none]')];
+  const own = rows.filter((row) => row.parentElement!.closest('[role]') === list);
+  list.setAttribute('role', role);
+  for (const row of own) row.setAttribute('role', rowRoles[role]!);
+}
 
 /**
  * The same for a node on which the screen listens to clicks. What stands in a button is out of reach, and a list's row that is
@@ -25,9 +36,9 @@ export const isInList = (node: HTMLElement | null): boolean =>
  */
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
-  const isRow = isInList(node.parentElement);
-  if (!isRow && !node.querySelectorAll('button, input, [tabindex]').length) return actAsButton(node);
-  if (isRow) node.setAttribute('role', 'listitem');
+  const role = rowRole(node.parentElement);
+  if (!role && !node.querySelectorAll('button, input, [tabindex]').length) return actAsButton(node);
+  if (role) node.setAttribute('role', role);
   const { id } = node.querySelectorAll(':is(h1, h2, h3, h4, h5, h6)[id]')[0] ?? node;
   // Alone, "Join" would not say what.
   for (const button of node.querySelectorAll('button[id]')) {

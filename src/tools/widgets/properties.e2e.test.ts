@@ -22,7 +22,6 @@ const fixed: Record<string, readonly string[]> = {
   IonAutoComplete: ['label'],
   IonDateTime: ['label'],
   IonInput: ['label'],
-  IonList: ['radioGroup'],
   IonNavController: ['selectedPage'], // pages that have shown keep the margins that they had
   IonRange: ['dualKnobs'],
   IonSelect: ['label'],
@@ -101,6 +100,7 @@ describeInChromium('widgets', () => {
     await page.evaluate(
       `globalThis.told = document.querySelector('#tools ol'); document.getElementById('tools').remove();
        globalThis.pictureOf = ${String(pictureOf)};
+       for (const one of [window, document]) one.onblur = one.onfocus = null; // the app would pause while a frame has the focus
        Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now() }); // as the clock has it`,
     );
   });

@@ -11,7 +11,7 @@ import { joined, kept } from '../kept.ts';
 import { make } from '../../ui/make.ts';
 import { flag, named } from '../marks.ts';
 import { registerClickListener } from '../press.ts';
-import { isInList } from '../../ui/reach.ts';
+import { rowRole } from '../../ui/reach.ts';
 import { retag } from '../../ui/retag.ts';
 import { marks } from './boundaries.ts';
 import { offerCommands } from './offer.ts';
@@ -109,9 +109,10 @@ export class IonItem extends Container {
   /** Tells screen readers that the row belongs to a list. A button can't say so itself, but what is around it can. */
   private explain(): void {
     const { parent, domObj } = this;
-    if (!isInList(parent.domObj)) return;
+    const role = rowRole(parent.domObj);
+    if (!role) return;
     if (domObj.matches('button, [role]') && !this.wrapper) this.wrap(make('div', 'item-wrapper'));
-    this.getRootObject().setAttribute('role', 'listitem');
+    this.getRootObject().setAttribute('role', role);
   }
 
   // ---- What is in the row ----
@@ -195,8 +196,9 @@ export class IonItem extends Container {
       wrapper.toggleAttribute(mark, root.hasAttribute(mark));
       root.removeAttribute(mark);
     }
-    if (root.getAttribute('role') !== 'listitem') return;
-    wrapper.setAttribute('role', 'listitem');
+    const role = root.getAttribute('role');
+    if (role !== 'listitem' && role !== 'none') return;
+    wrapper.setAttribute('role', role);
     root.removeAttribute('role');
   }
 

@@ -84,6 +84,30 @@ test('whatever can be pressed in a list is counted as one of its rows', () => {
   }
 });
 
+test('a list that becomes a group of radio buttons later has no other roles than one from the start', () => {
+  const list = (id: string, radioGroup: boolean): ElementConfig => {
+    const rows = [{ class: 'IonItem' }, { class: 'IonItem', type: 'button' }, { class: 'IonCard' }];
+    const inner = { class: 'IonList', children: [{ id: `${id}-inner`, class: 'IonItem' }] };
+    const children = [...rows, { class: 'IonItem', children: [inner] }];
+    return {
+      id,
+      class: 'IonList',
+      radioGroup,
+      children: children.map((one, i) => ({ id: `${id}-${i}`, ...one })),
+    };
+  };
+  server.open(list('list', false), list('group', true));
+  const roles = (id: string): unknown[] =>
+    [nodeOf(id), ...nodeOf(id).querySelectorAll('*')].map((node) => node.getAttribute('role'));
+  const [ofList, ofGroup] = [roles('list'), roles('group')];
+  expect(ofGroup).not.toContain('button');
+  expect(ofGroup.filter((role) => role === 'listitem')).toHaveLength(1); // in the inner list
+  update('list', { radioGroup: true });
+  expect(roles('list')).toEqual(ofGroup);
+  update('list', { radioGroup: false });
+  expect(roles('list')).toEqual(ofList);
+});
+
 test('radio buttons follow the value of their list', () => {
   const radio = (value: unknown): ElementConfig => {
     const child = { id: `radio-${String(value)}`, class: 'IonRadio', value };

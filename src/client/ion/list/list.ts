@@ -16,7 +16,7 @@ import { report } from '../../ui/report.ts';
 import { kept } from '../kept.ts';
 import { flag } from '../marks.ts';
 import { Ion } from '../platform.ts';
-import { isInList } from '../../ui/reach.ts';
+import { rowRole, setListRole } from '../../ui/reach.ts';
 import { retag } from '../../ui/retag.ts';
 import { markBefore } from './boundaries.ts';
 import { LateRows, layOutRows } from './late-rows.ts';
@@ -34,7 +34,7 @@ const properties: PropertyTable<IonList, Properties> = {
   radioGroup({ domObj }, on) {
     if (on) domObj.setAttribute('radio-group', 'true');
     else domObj.removeAttribute('radio-group');
-    domObj.setAttribute('role', on ? 'radiogroup' : 'list');
+    setListRole(domObj, on ? 'radiogroup' : 'list');
   },
   value(list, value) {
     if (value === list.value) return;
@@ -69,7 +69,7 @@ export class IonList extends Container {
 
   override updateElement(set: PropertySet): void {
     // The rows of a list in a list are those of the outer one.
-    if (!this.domObj.hasAttribute('role') && !isInList(this.parent.domObj)) {
+    if (!this.domObj.hasAttribute('role') && !rowRole(this.parent.domObj)) {
       this.domObj.setAttribute('role', 'list');
     }
     consume(this, set, properties);

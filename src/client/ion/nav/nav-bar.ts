@@ -72,7 +72,8 @@ export class IonNavBar extends IonToolbar {
   toggleButton(name: keyof typeof buttons, shown: boolean): void {
     if (shown && !this[name]) {
       this[name] = this.drawButton(name);
-      this.contentObj.before(this[name]);
+      const next = name === 'backButton' ? this.menuButton : undefined;
+      (next ?? this.contentObj).before(this[name]);
     } else if (!shown) {
       this[name]?.remove();
       this[name] = undefined;

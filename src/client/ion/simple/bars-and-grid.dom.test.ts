@@ -95,6 +95,13 @@ test.each([
   expect(nodeOf('bar').querySelector('.back-button')).toBeNull();
 });
 
+test('the back button stands before that of the menu, whichever comes first', () => {
+  server.open({ id: 'bar', class: 'IonNavBar', menuButton: true });
+  server.send({ obj: 'bar', id: 'updateElement', cnt: { backButton: true } });
+  const names = [...nodeOf('bar').querySelectorAll('button')].map((button) => button.getAttribute('aria-label'));
+  expect(names).toEqual(['Back', 'Menu']);
+});
+
 test('the bar beside a menu has a button for it, the bar in the menu has none', () => {
   const bar = (id: string) => ({ id, class: 'IonNavBar' });
   server.open({ id: 'menu', class: 'IonMenu', children: [bar('inside')] }, bar('beside'));

@@ -86,15 +86,18 @@ test('whatever can be pressed in a list is counted as one of its rows', () => {
 
 test('a list that becomes a group of radio buttons later has no other roles than one from the start', () => {
   const list = (id: string, radioGroup: boolean): ElementConfig => {
-    const rows = [{ class: 'IonItem' }, { class: 'IonItem', type: 'button' }, { class: 'IonCard' }];
-    const inner = { class: 'IonList', children: [{ id: `${id}-inner`, class: 'IonItem' }] };
-    const children = [...rows, { class: 'IonItem', children: [inner] }];
-    return {
-      id,
+    const inner = {
+      id: `${id}-inner`,
       class: 'IonList',
-      radioGroup,
-      children: children.map((one, i) => ({ id: `${id}-${i}`, ...one })),
+      children: [{ id: `${id}-innermost`, class: 'IonItem' }],
     };
+    const children = [
+      { id: `${id}-plain`, class: 'IonItem' },
+      { id: `${id}-button`, class: 'IonItem', type: 'button' },
+      { id: `${id}-card`, class: 'IonCard' },
+      { id: `${id}-outer`, class: 'IonItem', children: [inner] },
+    ];
+    return { id, class: 'IonList', radioGroup, children };
   };
   server.open(list('list', false), list('group', true));
   const roles = (id: string): unknown[] =>

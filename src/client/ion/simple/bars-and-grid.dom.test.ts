@@ -98,7 +98,9 @@ test.each([
 test('the back button stands before that of the menu, whichever comes first', () => {
   server.open({ id: 'bar', class: 'IonNavBar', menuButton: true });
   server.send({ obj: 'bar', id: 'updateElement', cnt: { backButton: true } });
-  const names = [...nodeOf('bar').querySelectorAll('button')].map((button) => button.getAttribute('aria-label'));
+  const names = [...nodeOf('bar').querySelectorAll('button')].map((button) =>
+    button.getAttribute('aria-label'),
+  );
   expect(names).toEqual(['Back', 'Menu']);
 });
 

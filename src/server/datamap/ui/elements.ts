@@ -1,7 +1,9 @@
 import { invoke } from '../../../shared/waiting-methods.ts';
+import { compareValues } from '../../core/locale/compare.ts';
 import { raiseLater } from '../../core/process/turns.ts';
 import { rawOf } from '../../core/ui/observe/interception.ts';
-import { RemElem, type Child } from '../../core/ui/rem-elem.ts';
+import { callWidget, RemElem, type Child } from '../../core/ui/rem-elem.ts';
+import type { DataColumn } from '../columns.ts';
 import type { AnyMap } from '../datamap.ts';
 import { reportMore } from '../paging.ts';
 import type { DataRow } from '../row.ts';
@@ -117,6 +119,7 @@ export function attach(row: DataRow, entry: Entry, rownum?: number): void {
   const map = row.datamap!;
   if (row.uiProps.entry !== entry) row.detachElement(true); // in a window rows change places under their elements
   const { element, append } = entry;
+  clearDrawings(entry, row);
   row.uiProps.entry = Object.assign(entry, { row });
   if (append && !map.useWindow) row.spliced = true;
   element.setDataRow(row);
@@ -130,6 +133,17 @@ export function attach(row: DataRow, entry: Entry, rownum?: number): void {
   if (!append && !RemElem.useProxy) {
     map.app!.sendCommands([{ obj: element.id, id: 'setRownum', cnt: rownum }]);
   }
+}
+
+/** No column holds a signature, so it can't go with its record; but beside another one it would be wrong. */
+function clearDrawings({ map, row: former }: Entry, row: DataRow): void {
+  if (!former || former === row) return;
+  const pads = Object.values(map as Record<string, RemElem>).filter((copy) => copy.class === 'SignaturePad');
+  if (!pads.length) return;
+  const keys = Object.values(row.getSchema()!.columns).filter(({ pk }) => pk);
+  const valueOf = (one: DataRow, key: DataColumn): unknown => one.getValueContainer(key)[key.name];
+  if (keys.length && keys.every((key) => compareValues(valueOf(former, key), valueOf(row, key)))) return;
+  for (const pad of pads) callWidget(pad, 'clear');
 }
 
 /** The row shows no more. */

@@ -46,6 +46,13 @@ test('a box with a button in it is pressed by another one, and both say what the
   expect(server.events().map(({ obj }) => obj)).toEqual(['a', 'join']);
 });
 
+test('a new text keeps the button by which the keyboard presses its box', () => {
+  server.open({ id: 'a', class: 'Container', events: ['onClick'], innerHTML: '<input>' });
+  update({ innerHTML: 'Sent' });
+  nodeOf('a').querySelector('button')?.click();
+  expect([nodeOf('a').innerText, server.events().length]).toEqual(['Sent', 1]);
+});
+
 test('a key presses its button, unless that is hidden or disabled', () => {
   server.open({ id: 'a', class: 'Button', cmdKey: 'f2', events: ['onClick'] });
   const pressed = (): number => {

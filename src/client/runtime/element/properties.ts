@@ -105,9 +105,12 @@ function writeProperty(element: Element, name: string, set: PropertySet): void {
   if (isMasked(element, name)) element.handleDS(name, set);
   const value = set[name];
   const isAddress = (name === 'src' || name === 'href') && typeof value === 'string';
+  const isText = texts.has(name);
+  const first = isText ? domObj.firstElementChild : null;
   // Another client may have reported what a page node only tells, such as its size: that is passed over.
   Reflect.set(domObj, name, isAddress ? abs(value) : value);
-  if (element.changeTrigger && texts.has(name)) element.onAnimationTrigger(undefined, 'change');
+  if (first?.className === 'press') domObj.prepend(first); // with which the keyboard presses the widget
+  if (element.changeTrigger && isText) element.onAnimationTrigger(undefined, 'change');
 }
 
 /** Quoted addresses of the app's resources inside a text of markup, made absolute. */

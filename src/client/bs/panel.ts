@@ -4,7 +4,7 @@ import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/e
 import { Client, publish } from '../runtime/namespace.ts';
 import { takeFields, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { reachClicks } from '../ui/reach.ts';
+import { reachClicks, unreach } from '../ui/reach.ts';
 import { Box } from './box.ts';
 import { BSGroup } from './group.ts';
 import { applyLook, kitId, naming, styled } from './helper.ts';
@@ -60,7 +60,7 @@ export class BSPanel extends Box {
         toggle.removeAttribute(name);
       toggle.classList.remove('collapsed');
       // The screen may listen to it itself.
-      if (!toggle.onclick) for (const name of ['tabindex', 'role']) toggle.removeAttribute(name);
+      if (!toggle.onclick) unreach(toggle);
       if (body.foldObj) body.foldObj.className = ''; // it shows the body, which nobody could open any more
       return;
     }

@@ -169,6 +169,21 @@ test('a closed message comes back when the server side shows it again', () => {
   expect([nodeOf('it').style.display, nodeOf('it').innerHTML]).toEqual(['', 'Saved again']);
 });
 
+test('a message that the keyboard presses is no button around its cross', () => {
+  server.open({ id: 'it', c: 'BSAlert', events: ['onClick'] });
+  const { role } = nodeOf('it');
+  update('it', { dismissible: true });
+  const [press, cross] = nodeOf('it').children;
+  expect([role, nodeOf('it').role || null, press!.className, cross!.className]).toEqual([
+    'button',
+    null,
+    'press',
+    'close',
+  ]);
+  update('it', { dismissible: false });
+  expect([nodeOf('it').role, nodeOf('it').innerHTML]).toEqual(['button', '']);
+});
+
 test('a bar shows its value', () => {
   server.open({ id: 'it', c: 'BSProgress', value: 40, type: 'danger', striped: true });
   const bar = '<div class="progress-bar progress-bar-danger progress-bar-striped" style="width: 40%;">';

@@ -15,6 +15,15 @@ export function actAsButton(node: HTMLElement): void {
   });
 }
 
+/** Takes it out of the keyboard's reach again. */
+export function unreach(node: HTMLElement): void {
+  if (node.getAttribute('role') === 'button') {
+    for (const name of ['role', 'tabindex']) node.removeAttribute(name);
+  }
+  const first = node.firstElementChild;
+  if (first?.className === 'press') first.remove();
+}
+
 /** The roles of a list's rows by that of the list: what counts in a group of radio buttons are only those. */
 const rowRoles: Record<string, string> = { list: 'listitem', radiogroup: 'none' };
 
@@ -33,9 +42,11 @@ export function setListRole(list: HTMLElement, role: 'list' | 'radiogroup'): voi
 /**
  * The same for a node on which the screen listens to clicks. What stands in a button is out of reach, and a list's row that is
  * one is no row any more. So a row, and whatever holds controls, has a button in it instead that bears the name of its heading.
+ * Called again, it goes by what the node holds by then.
  */
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
+  unreach(node);
   const role = rowRole(node.parentElement);
   if (!role && !node.querySelectorAll('button, input, [tabindex]').length) return actAsButton(node);
   if (role) node.setAttribute('role', role);
@@ -57,7 +68,7 @@ export function reachLink(node: HTMLElement, names?: string[]): void {
   if (node.getAttribute('role') !== 'button') return;
   const addresses = new MutationObserver(() => {
     addresses.disconnect();
-    for (const name of ['role', 'tabindex']) node.removeAttribute(name);
+    unreach(node);
   });
   addresses.observe(node, { attributeFilter: ['href'] });
 }

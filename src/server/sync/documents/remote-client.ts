@@ -5,6 +5,7 @@ import type { RemoteCall, RemoteLoad } from '../../../shared/wire/document-comma
 import type { Row, ValueToken } from '../../database/model/query.ts';
 import { PagingModes } from '../../datamap/paging.ts';
 import { Collection } from '../../documents/collection.ts';
+import { identityOf } from '../../documents/copy.ts';
 import { Document } from '../../documents/document.ts';
 import type { DocumentGateway } from '../../documents/gateway.ts';
 import { isDocument } from '../../documents/kinds.ts';
@@ -85,8 +86,8 @@ function filtersOf(coll: AnyCollection): NonNullable<RemoteLoad['filters']> {
   return filters;
 }
 
-/** The names of saves that have got no answer yet. */
-const unanswered = new WeakMap<Document, string>();
+/** The saves that have got no answer yet: their names, and what was sent at first. */
+const unanswered = new WeakMap<Document, { readonly uid: string; readonly docs: readonly Document[] }>();
 
 export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): Waiting<boolean> {
   yield* untilBack(doc);
@@ -96,8 +97,9 @@ export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): 
     yield* sendSave(plugin, child, options);
     return yield* sendSave(plugin, doc, options);
   }
-  const uid = unanswered.get(doc) ?? generateUID24();
-  unanswered.set(doc, uid);
+  const before = unanswered.get(doc);
+  const { uid } = before ?? { uid: generateUID24() };
+  if (!before) unanswered.set(doc, { uid, docs: doc.getAllDocuments() });
   return yield* Sent.during(doc, allLevels, function* (sent) {
     const answer = yield* plugin.sendCommand({
       id: 'remoteSave',
@@ -109,10 +111,24 @@ export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): 
     const version = new doc.class();
     version.app = plugin.app;
     version.loadFromJSON(answer, withState);
+    if (before) noteMoves(before.docs, doc, version);
     const isSaved = !version.hasErrors();
     sent.takeOver(version, isSaved);
     return isSaved;
   });
+}
+
+/** What has left the document since it was sent first may be stored there all the same: its next save takes it from there. */
+function noteMoves(sent: readonly Document[], doc: Document, version: Document): void {
+  const present = new Set(doc.getAllDocuments());
+  const gone = new Map(sent.filter((one) => !present.has(one)).map((one) => [identityOf(one), one]));
+  for (const there of gone.size ? version.getAllDocuments() : []) {
+    const one = gone.get(identityOf(there) ?? '');
+    if (!one || !there.collection) continue;
+    const { owner, index } = there.collection;
+    for (const fk of owner!.schema.collections[index!]!.fks) one.setOriginalValue(fk, there.getProp(fk));
+    there.collection.remove(there);
+  }
 }
 
 export function* sendCall(

@@ -73,9 +73,15 @@ function goOnWithChildren(doc: Document, sent: Document, stored: Document, name:
     if (child && known) goOn(child, before, known);
     else if (child?.deleted) doc.getColl(name).remove(child);
     else if (child) child.setInserted(true); // it is to come back
-    else if (known && before.inserted) {
-      known.setDeleted(true);
+    else if (known && (before.inserted || hasMoved(before))) {
+      known.deleted = before.inserted; // the phone hears where one is that it has moved on since
       doc.getColl(name).add(known, { takeOwnership: true });
     }
   }
 }
+
+/** It has come from another document. */
+const hasMoved = ({ collection, originalValues = {} }: Document): boolean =>
+  collection!.owner!.schema.collections[collection!.index!]!.fks.some((fk) =>
+    Object.hasOwn(originalValues, fk),
+  );

@@ -71,11 +71,16 @@ function upgradeTabs(node: HTMLElement): void {
   }
 }
 
-/** The kit begins with a box in the head that stands for all rows. A table without a head has one just for that time. */
+/**
+ * The kit begins with a box in the head that stands for all rows. A table without a head has one just for that time. One that
+ * becomes selectable later is known to the kit already.
+ */
 function upgradeTable(node: HTMLElement): void {
   const head = node.querySelector('th') ? undefined : make('thead', '', make('tr', '', make('th')));
   if (head) node.prepend(head);
-  kit.upgradeElement(node);
+  const known = componentsOf(node).MaterialDataTable;
+  if (known) known.init();
+  else kit.upgradeElement(node);
   if (!head) return;
   downgrade(head);
   head.remove();
@@ -102,7 +107,7 @@ export interface Components {
   MaterialMenu?: Menu;
   MaterialProgress?: { setProgress(percent: number): void; setBuffer(percent: number): void };
   MaterialSnackbar?: { showSnackbar(message: object): void };
-  MaterialDataTable?: { createCheckbox_(row: HTMLElement): HTMLElement };
+  MaterialDataTable?: { init(): void; createCheckbox_(row: HTMLElement): HTMLElement };
 }
 
 /** A switch is on or off; the others are checked or not. */

@@ -26,6 +26,8 @@ const layout: Look<Properties.MDLayout, Place> = {
 
 /** A whole page with its bars. */
 export class MDLayout extends box(layout) {
+  declare fixedHeader?: boolean;
+
   override build(definition: WidgetDefinition): void {
     super.build(definition);
     const bar = this.domObj.querySelector<HTMLElement>('.mdl-layout__tab-bar');
@@ -36,6 +38,23 @@ export class MDLayout extends box(layout) {
   }
   override getRootObject(): HTMLElement {
     return wrapperOf(this, 'mdl-layout__container');
+  }
+  override updateElement(set: PropertySet): void {
+    const had = this.fixedHeader;
+    super.updateElement(set);
+    if (this.fixedHeader !== had) this.placeButton();
+  }
+
+  /** The button of the drawer stands, and has its colour, in a header that stays; otherwise above the page's content. */
+  private placeButton(): void {
+    const { domObj } = this;
+    const partOf = (node: HTMLElement, name: string): HTMLElement | undefined =>
+      node.querySelectorAll<HTMLElement>(`:scope > .mdl-layout__${name}`)[0];
+    const header = partOf(domObj, 'header');
+    const button = partOf(domObj, 'drawer-button') ?? (header && partOf(header, 'drawer-button'));
+    if (!button || !header) return;
+    if (this.fixedHeader) header.prepend(button);
+    else domObj.insertBefore(button, partOf(domObj, 'content') ?? null);
   }
 }
 

@@ -161,6 +161,13 @@ describeInChromium('pages of the material family', () => {
     await expect.poll(isOpen).toBe(false);
     await page.getByText('two', { exact: true }).click(); // nothing lies over the page
     expect(await shown()).toEqual([false, true]);
+    const inHeader = (): Promise<number> => page.locator('header').getByRole('button').count();
+    const places = [await inHeader()];
+    for (const fixedHeader of [false, true]) {
+      await update('layout', { fixedHeader });
+      places.push(await inHeader());
+    }
+    expect(places).toEqual([1, 0, 1]);
   });
 
   test('a layout that was hidden when it was made can be shown, and hidden again', async () => {
@@ -233,6 +240,13 @@ describeInChromium('pages of the material family', () => {
     await update('body', { type: 'foot' });
     const nodes = await page.locator('table *[id]').evaluateAll((all) => all.map(({ tagName }) => tagName));
     expect(nodes.join(' ')).toBe('THEAD TR TH TFOOT TR TD TR TD TR TD TFOOT TR TD');
+    const cells = (): Promise<number> => page.locator('th, td').count();
+    const widths = [await cells()];
+    for (const selectable of [false, true]) {
+      await update('table', { selectable });
+      widths.push(await cells());
+    }
+    expect(widths).toEqual([10, 5, 10]);
     expect([await left(), failures]).toEqual(['', []]);
   });
 

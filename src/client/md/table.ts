@@ -6,7 +6,7 @@ import { when, type Look } from '../ui/class-words.ts';
 import { above } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
-import { componentsOf, upgradeInside } from './kit.ts';
+import { componentsOf, downgrade, upgrade, upgradeInside } from './kit.ts';
 import type { Place } from './place.ts';
 import { box } from './plain.ts';
 
@@ -18,12 +18,32 @@ const table: Look<Properties.MDDataTable, Place> = {
 /** The kit lets the user choose rows of a selectable one; the server side does not get to know them. */
 export class MDDataTable extends box(table, 'table') {
   declare selectable?: boolean;
+  declare domObj: HTMLTableElement;
 
   override build(definition: WidgetDefinition): void {
     super.build(definition);
-    if (!this.selectable) return;
-    upgradeInside(this.domObj);
+    if (this.selectable) upgradeInside(this.domObj);
     this.domObj.addEventListener('change', (event) => this.chooseAll(event), true);
+  }
+  override updateElement(set: PropertySet): void {
+    const had = Boolean(this.selectable);
+    super.updateElement(set);
+    const { domObj } = this;
+    if (had === Boolean(this.selectable) || !componentsOf(domObj).MaterialDataTable) return;
+    if (had) return this.removeBoxes();
+    upgrade(domObj);
+    upgradeInside(domObj);
+  }
+
+  private removeBoxes(): void {
+    for (const row of this.domObj.rows) {
+      row.classList.remove('is-selected');
+      const [cell] = row.cells;
+      if (!cell || cell.id) continue; // a widget's own
+      downgrade(cell);
+      cell.remove();
+    }
+    this.domObj.classList.remove('is-upgraded');
   }
 
   /** The kit's own way to choose all rows only knows those of the beginning, and fails at a foot. */

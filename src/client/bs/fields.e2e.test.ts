@@ -89,6 +89,14 @@ describeInChromium('navigation, menus, slides and dates of the grid family', () 
     }
   });
 
+  test('a date that gets its calendar later stays the same until the user picks another', async () => {
+    await open({ id: 'it', c: 'BSInput', type: 'date', value: '2012-05-03' }, { id: 'last', c: 'Input' });
+    await send({ obj: 'it', id: 'updateElement', cnt: { datePicker: true } });
+    await page.focus('#it');
+    await page.focus('#last');
+    expect([await value('it'), await names()]).toEqual(['03/05/2012', []]);
+  });
+
   test('a user types on while the error of his field goes', async () => {
     const field = { id: 'it', c: 'BSInput', type: 'text', value: '1234', errorText: 'Taken' };
     await open(field, { id: 'last', c: 'Input' });

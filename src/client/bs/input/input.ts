@@ -78,6 +78,8 @@ export class BSInput extends Input {
     const { domObj, type } = this;
     if (this.getDOMObjectType(type) !== 'input') this.endPicker?.(); // another node takes the field's place
     if (set['datePicker'] && !this.picker && domObj instanceof HTMLInputElement) {
+      // The field may show a date already, which would pass for the user's.
+      if (domObj.value && !isMasked(this, 'value')) set['value'] ??= domObj.value;
       const picker = (this.picker = new Picker(domObj, type, (event) => this.onPick(event)));
       this.endPicker = owned(this, () => {
         picker.end();

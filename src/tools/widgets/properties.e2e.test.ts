@@ -19,12 +19,8 @@ const fixed: Record<string, readonly string[]> = {
   BSGroup: ['justified', 'name'],
   BSPanel: ['collapsed'], // the kit leaves marks of its movement, which nobody sees
   Interactable: ['dragAcceptedElements', 'resizeAcceptedElements', 'dropAcceptedElements'], // it tells only of those that it was made with
-  IonAutoComplete: ['label'],
-  IonDateTime: ['label'],
-  IonInput: ['label'],
   IonNavController: ['selectedPage'], // pages that have shown keep the margins that they had
   IonRange: ['dualKnobs'],
-  IonSelect: ['label'],
   IonToolbar: ['className'], // with which it looks where it stands
   MDContent: ['default'],
   MDHeaderRow: ['tabBar'],
@@ -186,8 +182,11 @@ describeInChromium('widgets', () => {
       ...new Set([...told.children].map(({ textContent }) => textContent.split(' ').slice(0, 2).join(' '))),
       pictureOf(document.body, (id) => id in Client.eleMap),
     ].join('\\n')`);
-    // No sheet knows that class, which tables get only with another one, nor shows the mark under a tab.
-    return seen.replaceAll(/container-table |(?<=tab-highlight class=animate) style=.*/g, '');
+    // No sheet knows these classes, which come only with other ones, nor shows the mark under a tab.
+    return seen.replaceAll(
+      /container-table |item-label-fixed |(?<=tab-highlight class=animate) style=.*/g,
+      '',
+    );
   }
 
   byChance(

@@ -49,8 +49,8 @@ export class IonSwipe extends Element {
   /** px of all buttons together; unset until they are made. */
   declare swipeWidth?: number | undefined;
   declare sendSelected?: boolean;
-  /** Stands in the row for those who can't slide it, and offers the same commands. Made once there are some. */
-  declare moreObj?: HTMLButtonElement;
+  /** Stands in the row for those who can't slide it, and offers the same commands, as long as there are some. */
+  declare moreObj?: HTMLButtonElement | undefined;
 
   override build(definition: WidgetDefinition): void {
     const longPress = Ion.platform === 'md';
@@ -61,11 +61,12 @@ export class IonSwipe extends Element {
   override updateElement(set: PropertySet): void {
     consume(this, set, properties);
     super.updateElement(set);
-    const isInReach = this.isAt('left') || this.isAt('right');
-    if (isInReach) this.moreObj ??= this.drawMore();
-    if (this.moreObj) {
-      this.moreObj.hidden = !isInReach;
+    if (this.isAt('left') || this.isAt('right')) {
+      this.moreObj ??= this.drawMore();
       this.moreObj.ariaLabel = this.options.map(({ text }) => text).join(', ');
+    } else {
+      this.moreObj?.remove();
+      this.moreObj = undefined;
     }
     (this.parent as Row).sliding?.refresh();
   }

@@ -1,6 +1,7 @@
 import type * as Properties from '../../shared/widgets/md/buttons.ts';
 import { Container } from '../base/container/container.ts';
 import type { PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
+import { writeText } from '../runtime/element/properties.ts';
 import { publish } from '../runtime/namespace.ts';
 import { ending, takeFields, when, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
@@ -37,7 +38,7 @@ export class MDCardSection extends Container {
   private showText(text: string): void {
     if (this.secType !== 'title') {
       this.titleObj = undefined;
-      this.domObj.innerText = text;
+      writeText(this.domObj, text);
       return;
     }
     if (!this.titleObj) {

@@ -250,6 +250,13 @@ describeInChromium('pages of the material family', () => {
     expect([await left(), failures]).toEqual(['', []]);
   });
 
+  test('the keyboard still presses a part of a card whose text changes', async () => {
+    const children = [{ id: 'join', c: 'MDButton', innerText: 'Join' }];
+    await open({ id: 'it', c: 'MDCardSection', events: ['onClick'], innerText: 'Today', children });
+    await update('it', { innerText: 'Tomorrow' });
+    expect(await page.getByRole('button').count()).toBe(1);
+  });
+
   test.each<[string, object, object, string]>([
     [
       'MDCell',

@@ -106,11 +106,17 @@ function writeProperty(element: Element, name: string, set: PropertySet): void {
   const value = set[name];
   const isAddress = (name === 'src' || name === 'href') && typeof value === 'string';
   const isText = texts.has(name);
-  const first = isText ? domObj.firstElementChild : null;
+  if (isText) writeText(domObj, value, name);
   // Another client may have reported what a page node only tells, such as its size: that is passed over.
-  Reflect.set(domObj, name, isAddress ? abs(value) : value);
-  if (first?.className === 'press') domObj.prepend(first); // with which the keyboard presses the widget
+  else Reflect.set(domObj, name, isAddress ? abs(value) : value);
   if (element.changeTrigger && isText) element.onAnimationTrigger(undefined, 'change');
+}
+
+/** A text takes the place of all that a node holds, but for the button by which the keyboard presses it. */
+export function writeText(node: HTMLElement, text: unknown, name = 'innerText'): void {
+  const first = node.firstElementChild;
+  Reflect.set(node, name, text);
+  if (first?.className === 'press') node.prepend(first);
 }
 
 /** Quoted addresses of the app's resources inside a text of markup, made absolute. */

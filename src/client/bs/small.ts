@@ -5,7 +5,7 @@ import { applyVisibility } from '../runtime/element/visibility.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { ending, when, wordsOf, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { reachClicks } from '../ui/reach.ts';
+import { reachAgain } from '../ui/reach.ts';
 import { changeOf } from '../ui/report.ts';
 import { Box } from './box.ts';
 import { applyLook, styled } from './helper.ts';
@@ -38,7 +38,7 @@ export class BSAlert extends Box {
     if (!this.dismissible) this.cross?.remove();
     // A new text has wiped it out.
     else if (!this.cross?.parentNode) this.domObj.append((this.cross ??= makeCross('alert')));
-    if (isOther && this.domObj.onclick) reachClicks(this.domObj, ['onClick']);
+    if (isOther) reachAgain(this.domObj);
   }
 }
 

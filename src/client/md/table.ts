@@ -5,6 +5,7 @@ import { publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { above } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
+import { reachAgain } from '../ui/reach.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
 import { componentsOf, downgrade, upgrade, upgradeInside } from './kit.ts';
 import type { Place } from './place.ts';
@@ -30,9 +31,12 @@ export class MDDataTable extends box(table, 'table') {
     super.updateElement(set);
     const { domObj } = this;
     if (had === Boolean(this.selectable) || !componentsOf(domObj).MaterialDataTable) return;
-    if (had) return this.removeBoxes();
-    upgrade(domObj);
-    upgradeInside(domObj);
+    if (had) this.removeBoxes();
+    else {
+      upgrade(domObj);
+      upgradeInside(domObj);
+    }
+    if (domObj.parentElement) reachAgain(domObj.parentElement);
   }
 
   private removeBoxes(): void {

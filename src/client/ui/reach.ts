@@ -42,7 +42,6 @@ export function setListRole(list: HTMLElement, role: 'list' | 'radiogroup'): voi
 /**
  * The same for a node on which the screen listens to clicks. What stands in a button is out of reach, and a list's row that is
  * one is no row any more. So a row, and whatever holds controls, has a button in it instead that bears the name of its heading.
- * Called again, it goes by what the node holds by then.
  */
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
@@ -61,7 +60,15 @@ export function reachClicks(node: HTMLElement, names?: string[]): void {
   node.prepend(press);
 }
 
-/** The same for a link, which the keyboard reaches by itself as soon as it has an address. */
+/** Controls have come into a node, or gone: it is reached by what it holds now, and so are those around it. */
+export function reachAgain(node: HTMLElement): void {
+  for (let at: HTMLElement | null = node; at; at = at.parentElement) {
+    const isReached = at.getAttribute('role') === 'button' || at.firstElementChild?.className === 'press';
+    if (at.onclick && isReached) reachClicks(at, ['onClick']);
+  }
+}
+
+/** Like `reachClicks`, for a link, which the keyboard reaches by itself as soon as it has an address. */
 export function reachLink(node: HTMLElement, names?: string[]): void {
   if (node.hasAttribute('href')) return;
   reachClicks(node, names);

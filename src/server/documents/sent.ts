@@ -85,7 +85,8 @@ export class Sent {
         const answer = version.intProps.collections?.[name];
         const sent = this.#children.get(name) ?? [];
         if (answer) this.#mergeChildren(doc.getColl(name), sent, answer.getLoopCollection(), isSaved);
-        else if (isSaved) for (const child of sent) child.settle(); // lists that have become empty are left out
+        // Lists that have become empty are left out, also when only an earlier save without an answer has emptied them.
+        else for (const child of sent) if (isSaved || child.#taken.deleted) child.settle();
       }
       doc.reconnectFK(0); // some may have come before the key
     } finally {

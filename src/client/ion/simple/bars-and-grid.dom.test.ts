@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { FakeServer, nodeOf } from '../../../../test/setup/client.ts';
 import { pictureOf } from '../../../../test/setup/picture.ts';
 import type { ElementConfig } from '../../../shared/wire/element-config.ts';
@@ -102,6 +102,15 @@ test('the back button stands before that of the menu, whichever comes first', ()
     button.getAttribute('aria-label'),
   );
   expect(names).toEqual(['Back', 'Menu']);
+});
+
+test('a bar that the status bar does not reach gets no room for it while its page is hidden', () => {
+  const top = vi.spyOn(HTMLElement.prototype, 'offsetTop', 'get').mockReturnValue(100);
+  server.open({ id: 'bar', class: 'IonNavBar' });
+  top.mockReturnValue(0); // as of all that is hidden
+  server.send({ obj: 'bar', id: 'updateElement', cnt: { className: 'mine' } });
+  top.mockRestore();
+  expect(nodeOf('bar').className).toBe('toolbar show-navbar mine');
 });
 
 test('the bar beside a menu has a button for it, the bar in the menu has none', () => {

@@ -13,14 +13,18 @@ import { needsPadding } from '../keyboard.ts';
 import { make } from '../../ui/make.ts';
 import { flag, named } from '../marks.ts';
 
+/** A bar in a page that is hidden has no place that would tell whether the status bar lies over it. */
+const isPlaced = ({ domObj }: IonToolbar): boolean => !domObj.isConnected || Boolean(domObj.offsetParent);
+
 const properties: PropertyTable<IonToolbar, Properties> = {
   color: named('color'),
   noBorderTop: flag('no-border-top'),
   noBorderBottom: flag('no-border-bottom'),
   className(bar, names, set) {
     bar.className = names;
-    const padding = needsPadding(bar) && 'statusbar-padding';
-    set['className'] = joined(bar.ownClasses, padding, names);
+    const isPadded =
+      needsPadding(bar) && (isPlaced(bar) || bar.domObj.classList.contains('statusbar-padding'));
+    set['className'] = joined(bar.ownClasses, isPadded && 'statusbar-padding', names);
   },
 };
 

@@ -42,7 +42,13 @@ export class MDLayout extends box(layout) {
   override updateElement(set: PropertySet): void {
     const had = this.fixedHeader;
     super.updateElement(set);
-    if (this.fixedHeader !== had) this.placeButton();
+    if (this.fixedHeader === had) return;
+    this.placeButton();
+    // On small screens other headers are hidden, and with them what the tabs need.
+    const headers = this.elements?.filter((child) => child instanceof MDHeader) ?? [];
+    for (const bar of headers.flatMap(({ elements = [] }) => elements)) {
+      if (bar instanceof MDHeaderRow) bar.offerButtons();
+    }
   }
 
   /** The button of the drawer stands, and has its colour, in a header that stays; otherwise above the page's content. */
@@ -129,7 +135,7 @@ export class MDHeaderRow extends Container {
     this.offerButtons();
   }
   /** The kit shows the buttons while the tabs need them, but only looks when the tabs scroll. */
-  private offerButtons(): void {
+  offerButtons(): void {
     later(this, 0, () => this.domObj.dispatchEvent(new Event('scroll')));
   }
 }

@@ -2,7 +2,7 @@ import type * as Properties from '../../shared/widgets/md/layout.ts';
 import type { Insertion } from '../../shared/wire/element-config.ts';
 import { Container } from '../base/container/container.ts';
 import type { Parent, PropertySet, WidgetDefinition } from '../runtime/element/element.ts';
-import { later, listen } from '../runtime/element/owned.ts';
+import { later, listen, owned } from '../runtime/element/owned.ts';
 import { elementOfNode } from '../runtime/lookups.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
@@ -42,13 +42,7 @@ export class MDLayout extends box(layout) {
   override updateElement(set: PropertySet): void {
     const had = this.fixedHeader;
     super.updateElement(set);
-    if (this.fixedHeader === had) return;
-    this.placeButton();
-    // On small screens other headers are hidden, and with them what the tabs need.
-    const headers = this.elements?.filter((child) => child instanceof MDHeader) ?? [];
-    for (const bar of headers.flatMap(({ elements = [] }) => elements)) {
-      if (bar instanceof MDHeaderRow) bar.offerButtons();
-    }
+    if (this.fixedHeader !== had) this.placeButton();
   }
 
   /** The button of the drawer stands, and has its colour, in a header that stays; otherwise above the page's content. */
@@ -116,6 +110,9 @@ export class MDHeaderRow extends Container {
   override createChildren(definition: WidgetDefinition): void {
     upgraded(this);
     super.createChildren(definition);
+    const sizes = new ResizeObserver(() => this.offerButtons());
+    sizes.observe(this.domObj);
+    owned(this, () => sizes.disconnect());
   }
   override updateElement(set: PropertySet): void {
     const { tabBar } = this;
@@ -130,12 +127,8 @@ export class MDHeaderRow extends Container {
     this.offerButtons();
     return child;
   }
-  override visibilityChanged(visible: boolean): void {
-    super.visibilityChanged(visible);
-    this.offerButtons();
-  }
   /** The kit shows the buttons while the tabs need them, but only looks when the tabs scroll. */
-  offerButtons(): void {
+  private offerButtons(): void {
     later(this, 0, () => this.domObj.dispatchEvent(new Event('scroll')));
   }
 }

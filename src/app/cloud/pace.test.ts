@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from '../../server/core/session/session.ts';
 import { run, wait, type Waiting } from '../../shared/coroutine.ts';
-import { countTry, limited } from './pace.ts';
+import { awaitTry, countTry, limited } from './pace.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -73,3 +73,17 @@ test('an evening at the clubhouse: one person asks too much, and those beside go
     expect(each).toEqual([4, 1, 1, 40]);
   }
 });
+
+test.each(['signUp', 'question', 'recovery'] as const)(
+  'whoever uses up what a line may do (%s) only makes the others there wait a little',
+  (what) => {
+    const floods = (): boolean => Boolean(countTry(connect('192.0.2.1'), what));
+    while (floods());
+    const admitted: string[] = [];
+    for (const who of ['ada', 'bice'])
+      run(awaitTry(connect('192.0.2.1'), { what }), (entry) => admitted.push(`${who} ${Boolean(entry)}`));
+    expect(admitted).toEqual([]);
+    vi.advanceTimersByTime(20_000);
+    expect(admitted).toEqual(['ada true', 'bice true']);
+  },
+);

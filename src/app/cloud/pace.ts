@@ -6,7 +6,7 @@ import { settings } from '../../server/services/settings.ts';
 
 /**
  * How often something may be tried. Each try counts for whom it could hurt. Many people may share an address, so its limit lies
- * far above what an evening at the clubhouse brings: else one of them could keep the others out.
+ * far above what an evening at the clubhouse brings, and where it is reached, the others there only wait a little.
  */
 interface Limit {
   minutes: number;
@@ -30,12 +30,14 @@ const limits = {
   login: { minutes: 10, connection: 20, address: 200, pause: 5000 },
   /** Wrong ones for the same member, which may come from anywhere. */
   guess: { minutes: 10, member: 10, pause: 5000 },
-  /** Passwords mailed on request; each replaces the one before. */
-  recovery: { minutes: 60, connection: 20, address: 1000, member: 5 },
+  /** Passwords mailed on request. */
+  recovery: { minutes: 60, connection: 20, address: 1000, pause: 10_000 },
+  /** Those for the same member: each replaces the one before. */
+  renewal: { minutes: 60, member: 5 },
   /** Questions whether an e-mail is that of a member. */
-  question: { minutes: 10, connection: 40, address: 5000 },
+  question: { minutes: 10, connection: 40, address: 5000, pause: 10_000 },
   /** New members; each gets a mail, and others hear the nickname. A family may share a phone. */
-  signUp: { minutes: 60, connection: 20, address: 500 },
+  signUp: { minutes: 60, connection: 20, address: 500, pause: 20_000 },
   /** Letters to new members. */
   welcome: letters,
   /** Letters about what somebody has booked: strangers on a line don't use up those of its members. */
@@ -101,11 +103,25 @@ function* turn(app: Session, pause: number): Generator<unknown, boolean, any> {
   return !app.terminating;
 }
 
-interface Try<T> {
+interface Tried {
   what: Limited;
   member?: string;
   /** It has waited for its turn already. */
   hasWaited?: boolean;
+}
+
+/** Counts a try as `countTry` does, after a pause when it is one too many and the limit has one. */
+export function* awaitTry(
+  app: Session,
+  { what, member, hasWaited = false }: Tried,
+): Generator<unknown, { takeBack: () => void; hasWaited: boolean } | undefined, any> {
+  const { pause }: Limit = limits[what];
+  const hasToWait = !hasWaited && isTooMuch(app, what, member);
+  if (hasToWait && !(pause && (yield* turn(app, pause)))) return undefined;
+  return { takeBack: count(app, what, member), hasWaited: hasToWait };
+}
+
+interface Try<T> extends Tried {
   /** What comes of a try that is refused. */
   tooMany: () => T;
   /** Whether a result counts; without this each does. */
@@ -115,19 +131,17 @@ interface Try<T> {
 /** Does the work of a try. It counts from before the work on, as many may come at once, and not when the work fails. */
 export function* limited<T>(
   app: Session,
-  { what, member, hasWaited = false, tooMany, counts: doesCount = () => true }: Try<T>,
+  { tooMany, counts: doesCount = () => true, ...tried }: Try<T>,
   work: (hasWaited: boolean) => Waiting<T>,
 ): Generator<unknown, T, any> {
-  const { pause }: Limit = limits[what];
-  const hasToWait = !hasWaited && isTooMuch(app, what, member);
-  if (hasToWait && !(pause && (yield* turn(app, pause)))) return tooMany();
-  const takeBack = count(app, what, member);
+  const admitted = yield* awaitTry(app, tried);
+  if (!admitted) return tooMany();
   let isCounted = false;
   try {
-    const result = yield* work(hasToWait);
+    const result = yield* work(admitted.hasWaited);
     isCounted = doesCount(result);
     return result;
   } finally {
-    if (!isCounted) takeBack();
+    if (!isCounted) admitted.takeBack();
   }
 }

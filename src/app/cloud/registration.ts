@@ -9,7 +9,6 @@ import { vlRuolo, vltTipoNotifica } from '../values/club-lists.ts';
 import { makeCredential } from './credential.ts';
 import { letIn, provedCode } from './login.ts';
 import { logoAddress } from './mails.ts';
-import { countTry, limited } from './pace.ts';
 import { lock, sql } from './sql.ts';
 import { takeNote } from './tokens.ts';
 
@@ -21,17 +20,11 @@ export function* saveMember(member: Utente, { phase }: SaveStep): Waiting<void> 
   member.Email = (member.Email?.toLowerCase() || null) as string; // the column refuses a member without one
   if (phase === 'beforeSave') {
     yield* takeNote(member.app!);
-    if (isNew && !countTry(member.app!, 'question')) refuseMore(); // a refused e-mail tells who is a member
     if (isNew) setUp(member);
     if (isNew || member.getOriginalValue('Email') !== member.Email) yield* claimEmail(member);
     if (member.Disclaimer && !member.DataAccettazione) member.DataAccettazione = now(member);
   }
-  if (phase !== 'afterSave' || !isNew) return;
-  yield* limited(member.app!, { what: 'signUp', tooMany: refuseMore }, () => welcome(member));
-}
-
-function refuseMore(): never {
-  throw new Refusal(refusals.tooManySignUps);
+  if (phase === 'afterSave' && isNew) yield* welcome(member);
 }
 
 const now = (member: Utente): Date => member.app!.locale.now().toDate();

@@ -23,6 +23,7 @@ const row = {
     { class: 'Button', name: 'tasto', _on: { onClick: 'apri' } },
     { class: 'Span', name: 'capo' },
     { class: 'Input', name: 'qui' },
+    { class: 'Input', name: 'pezzi' },
     { class: 'Input', name: 'scelta', type: 'select' },
     { class: 'Container', name: 'elenco', children: [{ class: 'Span', name: 'persona' }, text('.')] },
   ],
@@ -117,6 +118,8 @@ beforeEach(() => {
 });
 
 const titleOf = (one: QueryRow | null | undefined): string | null => (one?.['Titolo'] as string) ?? null;
+/** What somebody has entered beside a row, in a field that shows no column. */
+const pieces = new WeakMap<QueryRow, string>();
 const inReach = (map: DataMap): QueryRow[] =>
   (map.uiRows as QueryRow[]).filter((_, i) => !map.pageSize || i < map.rowsInReach);
 
@@ -128,6 +131,7 @@ function contentOf(one: QueryRow): unknown[] {
     titleOf(one),
     titleOf(people.row),
     titleOf(one),
+    pieces.get(one) ?? null,
     ...all,
     ...inReach(people).map(titleOf),
     '.',
@@ -191,6 +195,16 @@ byChance(
       await person.send({ obj: field.id, id: 'chgProp', content: { name: 'value', value } });
       expect(titleOf(row)).toBe(value);
     };
+    const order = async (): Promise<void> => {
+      const person = await chance.pick(everybody).settle();
+      const shown = person.named('riga').filter((one) => one['d'] !== false);
+      if (!shown.length) return;
+      const { children } = chance.pick(shown);
+      const row = map.rows.find((one) => titleOf(one) === children[0]!['t']) as QueryRow;
+      pieces.set(row, `${below(9)} pieces`);
+      const obj = children.find((one) => one['n'] === 'pezzi')!.id;
+      await person.send({ obj, id: 'chgProp', content: { name: 'value', value: pieces.get(row) } });
+    };
     const answer = async (): Promise<void> => {
       const [cbId] = Object.keys(client.session.popupBoxCallback);
       if (cbId) await chance.pick(everybody).send({ id: 'popupBoxReturn', content: { cbId, res: true } });
@@ -210,6 +224,7 @@ byChance(
       'more people': () => inner()?.nextPage(),
       press,
       write,
+      order,
       answer,
       'type title': () => type('campo', () => map.row),
       'type name': () => type('nome', () => (map.row?.['persone'] as DataMap | undefined)?.row),

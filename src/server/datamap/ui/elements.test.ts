@@ -179,7 +179,16 @@ const padTree = [
   {
     class: 'Container',
     name: 'lista',
-    children: [{ class: 'Container', name: 'riga', children: [{ class: 'SignaturePad', name: 'firma' }] }],
+    children: [
+      {
+        class: 'Container',
+        name: 'riga',
+        children: [
+          { class: 'SignaturePad', name: 'firma' },
+          { class: 'Input', name: 'pezzi' },
+        ],
+      },
+    ],
   },
   {
     class: 'DataMap',
@@ -191,7 +200,7 @@ const padTree = [
 class Signed extends screen(padTree) {}
 publish('Test.SignedRows', Signed);
 
-test('a signature stays beside its record when the list loads again, and goes to no other one', async () => {
+test('what is entered stays beside its record when the list loads again, and a signature at least goes to no other one', async () => {
   const { iscritti } = client.session.show(Signed);
   let codes = [1, 2, 3];
   answerWith(iscritti, () => codes.map((Codice) => ({ Codice })));
@@ -201,9 +210,15 @@ test('a signature stays beside its record when the list loads again, and goes to
     const news = await client.after(change);
     return news.filter(({ id }) => id === 'clear').map(({ obj }) => pads.indexOf(obj!));
   };
+  const pieces = () => client.named('pezzi').map((field) => field['v'] ?? null);
   expect(await clearedBy(() => iscritti.reload())).toEqual([]);
+  const obj = client.named('pezzi')[1]!.id;
+  await client.send({ obj, id: 'chgProp', content: { name: 'value', value: '5' } });
   expect(await clearedBy(() => iscritti.reload())).toEqual([]);
+  expect(pieces()).toEqual([null, '5', null]);
   codes = [1, 3, 2];
   expect(await clearedBy(() => iscritti.reload())).toEqual([1, 2]);
+  expect(pieces()).toEqual([null, null, '5']);
   expect(await clearedBy(() => (iscritti.orderBy = 'Codice desc'))).toEqual([0, 1, 2]);
+  expect(pieces()).toEqual([null, '5', null]);
 });

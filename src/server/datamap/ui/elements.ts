@@ -1,12 +1,11 @@
 import { invoke } from '../../../shared/waiting-methods.ts';
-import { compareValues } from '../../core/locale/compare.ts';
 import { raiseLater } from '../../core/process/turns.ts';
 import { rawOf } from '../../core/ui/observe/interception.ts';
-import { callWidget, RemElem, type Child } from '../../core/ui/rem-elem.ts';
-import type { DataColumn } from '../columns.ts';
+import { RemElem, type Child } from '../../core/ui/rem-elem.ts';
 import type { AnyMap } from '../datamap.ts';
 import { reportMore } from '../paging.ts';
 import type { DataRow } from '../row.ts';
+import { keepEntered, showEntered } from './beside.ts';
 import { entryOf, reaches, takeOut, type CloneMap, type RowElementEntry } from './bindings.ts';
 import { isModel } from './children.ts';
 import { changeGroup } from './grouping.ts';
@@ -78,6 +77,7 @@ export function create(row: DataRow): void {
     const element = map.template.clone(copies, map.view);
     row.uiProps.entry = { element, map: copies, append: true, row };
     element.setDataRow(row);
+    showEntered({ map: copies }, row);
   }
   map.cloneChildsForRow(row);
 }
@@ -88,6 +88,7 @@ export function create(row: DataRow): void {
 export function detach(row: DataRow, keepVisible = false): Entry | undefined {
   const entry = entryOf(row);
   if (!entry) return undefined;
+  keepEntered(row);
   for (const map of row.subDataMaps ?? []) leaveList(map, true);
   if (row.uiProps.rowComp) row.createFakeElement();
   else row.uiProps.entry = undefined;
@@ -119,7 +120,7 @@ export function attach(row: DataRow, entry: Entry, rownum?: number): void {
   const map = row.datamap!;
   if (row.uiProps.entry !== entry) row.detachElement(true); // in a window rows change places under their elements
   const { element, append } = entry;
-  clearDrawings(entry, row);
+  showEntered(entry, row);
   row.uiProps.entry = Object.assign(entry, { row });
   if (append && !map.useWindow) row.spliced = true;
   element.setDataRow(row);
@@ -135,21 +136,11 @@ export function attach(row: DataRow, entry: Entry, rownum?: number): void {
   }
 }
 
-/** No column holds a signature, so it can't go with its record; but beside another one it would be wrong. */
-function clearDrawings({ map, row: former }: Entry, row: DataRow): void {
-  if (!former || former === row) return;
-  const pads = Object.values(map as Record<string, RemElem>).filter((copy) => copy.class === 'SignaturePad');
-  if (!pads.length) return;
-  const keys = Object.values(row.getSchema()!.columns).filter(({ pk }) => pk);
-  const valueOf = (one: DataRow, key: DataColumn): unknown => one.getValueContainer(key)[key.name];
-  if (keys.length && keys.every((key) => compareValues(valueOf(former, key), valueOf(row, key)))) return;
-  for (const pad of pads) callWidget(pad, 'clear');
-}
-
 /** The row shows no more. */
 export function remove(row: DataRow): void {
   const entry = entryOf(row);
   if (!entry) return;
+  keepEntered(row);
   takeOut(entry, true);
   row.uiProps.entry = undefined;
   for (const map of row.subDataMaps ?? []) leaveList(map, false);

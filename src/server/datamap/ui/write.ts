@@ -6,6 +6,7 @@ import type { BoundRow, Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataColumn } from '../columns.ts';
 import type { AnyMap, DataMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
+import { noteEntered } from './beside.ts';
 import type { ColumnBinding, ElementTarget } from './bindings.ts';
 
 /** The way of values from a row into its elements, and of what users change there back into the row. */
@@ -91,5 +92,6 @@ export function takeEdit(
     datamap!.onValueChange(row, name, old, value);
     return column;
   }
+  noteEntered(row, element, property, given);
   return undefined;
 }

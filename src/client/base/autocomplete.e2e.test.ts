@@ -133,19 +133,17 @@ describeInChromium('an autocomplete', () => {
     await closed();
   });
 
-  test('the look of an option goes with it', async () => {
-    await open({
-      list: [
-        { n: 'Late', v: 1, s: 'late' },
-        { n: 'Early', v: 2 },
-      ],
-    });
-    const looks: boolean[] = [];
-    for (const value of [1, 2]) {
-      await update({ value });
-      looks.push(await page.evaluate(() => nodeOf('a').classList.contains('late')));
+  test("the look of an option goes with it, and the field's own is back", async () => {
+    const looks = ['late', 'color: red', undefined];
+    await open({ list: looks.map((look, v) => ({ n: `${v}`, v, s: look })) });
+    const seen: string[] = [];
+    for (const one of [{ value: 1, style: { color: 'blue' } }, { value: 0 }, { value: 2 }]) {
+      await update(one);
+      seen.push(
+        await page.evaluate(() => `${nodeOf('a').style.color} ${nodeOf('a').classList.contains('late')}`),
+      );
     }
-    expect(looks).toEqual([true, false]);
+    expect(seen).toEqual(['red false', 'blue true', 'blue false']);
   });
 
   test('can be read among white letters', async () => {

@@ -123,8 +123,8 @@ export class Autocomplete extends Element implements DropDownOwner {
   }
 
   override updateElement(set: PropertySet): void {
-    if ('className' in set || 'style' in set) this.dropLook?.();
     consume(this, set, properties);
+    this.hideLook(); // what comes now is the field's own
     super.updateElement(set);
     this.showLook();
     this.showState();
@@ -161,7 +161,9 @@ export class Autocomplete extends Element implements DropDownOwner {
     this.icon = replaceIcon(this.icon, own('icon'), source);
     // Beside entries with icons the name keeps its place.
     const keepsRoom = !source && this.options.list.some(({ src }) => src);
-    if (keepsRoom) Object.assign(this.icon.style, { display: '', visibility: 'hidden' });
+    const { style } = this.icon;
+    style.visibility = keepsRoom ? 'hidden' : '';
+    if (keepsRoom) style.display = '';
   }
   updateRightIcon(source?: string): void {
     this.rightIcon = replaceIcon(this.rightIcon, own('righticon'), source);
@@ -208,8 +210,12 @@ export class Autocomplete extends Element implements DropDownOwner {
   }
 
   private showLook(): void {
+    this.hideLook();
+    if (this.value?.s) this.dropLook = addLook(this.domObj, this.value.s);
+  }
+  private hideLook(): void {
     this.dropLook?.();
-    this.dropLook = this.value?.s ? addLook(this.domObj, this.value.s) : undefined;
+    this.dropLook = undefined;
   }
 
   /** Shows the chosen option's name, or the value itself, or the placeholder. */

@@ -1,6 +1,6 @@
 /**
  * Looks that come with data: names of classes or, as soon as there is a colon, style declarations. The result takes them
- * off again.
+ * off again, and gives the node back what they covered.
  */
 export function addLook(node: HTMLElement, look: string): () => void {
   if (!look.includes(':')) {
@@ -8,12 +8,15 @@ export function addLook(node: HTMLElement, look: string): () => void {
     node.classList.add(...names);
     return () => node.classList.remove(...names);
   }
-  const { style } = document.createElement('i');
-  style.cssText = look;
-  for (const name of style) {
-    node.style.setProperty(name, style.getPropertyValue(name), style.getPropertyPriority(name));
-  }
-  return () => {
-    for (const name of style) node.style.removeProperty(name);
-  };
+  const { style: added } = document.createElement('i');
+  const { style: former } = document.createElement('i');
+  added.cssText = look;
+  const names = [...added];
+  copyStyle(names, node.style, former);
+  copyStyle(names, added, node.style);
+  return () => copyStyle(names, former, node.style);
+}
+
+function copyStyle(names: string[], from: CSSStyleDeclaration, to: CSSStyleDeclaration): void {
+  for (const name of names) to.setProperty(name, from.getPropertyValue(name), from.getPropertyPriority(name));
 }

@@ -5,28 +5,38 @@ import { setClasses } from '../runtime/element/properties.ts';
 import { Client } from '../runtime/namespace.ts';
 import { encodedId } from '../runtime/page-ids.ts';
 import { isNew, takeFields, wordsOf, type Look } from '../ui/class-words.ts';
-import { closeHint, endHint, hasHint, startHint, type Hint } from './kit.ts';
+import { closeHint, endHint, hasHint, setHintOption, startHint, type Hint } from './kit.ts';
 import { placeOf, type Place } from './place.ts';
 
-/** Writes what the kit reads of a hint: a text, or a record of the kit's options. True when there is something to show. */
-function describe({ domObj }: Element, hint: Hint, given: unknown): boolean {
-  if (typeof given !== 'object' || !given) {
-    const text = String(given ?? '');
-    if (hint === 'tooltip') domObj.title = text;
-    domObj.setAttribute(hint === 'tooltip' ? 'data-original-title' : 'data-content', text);
-    return text !== '';
-  }
-  const options = Object.entries(given);
-  for (const [name, value] of options) {
-    const text = String(value ?? '');
-    domObj.setAttribute(`data-${name}`, text);
-    if (name === 'title') domObj.setAttribute('data-original-title', text);
-  }
-  if (hint === 'tooltip') domObj.removeAttribute('title');
-  return options.length > 0;
+/** What the kit reads of a hint: a text, or a record of its options. */
+function optionsOf(hint: Hint, given: unknown): Record<string, string> {
+  const isRecord = typeof given === 'object' && given !== null;
+  if (!isRecord) return { [hint === 'tooltip' ? 'original-title' : 'content']: String(given ?? '') };
+  const options = Object.entries(given).map(([name, value]) => [name, String(value ?? '')]);
+  const title = options.filter(([name]) => name === 'title').map(([, text]) => ['original-title', text]);
+  return Object.fromEntries([...options, ...title]) as Record<string, string>;
 }
 
 const hints = ['tooltip', 'popover'] as const;
+
+/** What ends the hints of widgets. */
+const ends: Record<Hint, WeakMap<Element, () => void>> = { tooltip: new WeakMap(), popover: new WeakMap() };
+
+/** The kit takes the options of a hint only when it begins, so each update begins another one. */
+function setHint(widget: Element, hint: Hint, given: unknown): void {
+  ends[hint].get(widget)?.();
+  ends[hint].delete(widget);
+  const options = optionsOf(hint, given);
+  if (hint === 'tooltip') widget.domObj.title = options['original-title'] ?? '';
+  if (!Object.values(options).some(Boolean)) return;
+  for (const [name, text] of Object.entries(options)) setHintOption(widget.domObj, name, text);
+  const end = owned(widget, () => {
+    endHint(widget.domObj, hint);
+    for (const name in options) setHintOption(widget.domObj, name);
+  });
+  ends[hint].set(widget, end);
+  show(widget, hint);
+}
 
 /** Takes the properties that all widgets of the family have. While a screen is designed, tooltips are the base's. */
 function updateElement(set: PropertySet, widget: Element): void {
@@ -35,8 +45,7 @@ function updateElement(set: PropertySet, widget: Element): void {
     return;
   }
   for (const hint of hints) {
-    if (!(hint in set)) continue;
-    if (describe(widget, hint, set[hint])) show(widget, hint);
+    if (hint in set) setHint(widget, hint, set[hint]);
     delete set[hint];
   }
   if (set['visible'] === false) for (const hint of hints) closeHint(widget.domObj, hint);
@@ -45,10 +54,7 @@ function updateElement(set: PropertySet, widget: Element): void {
 /** By then the widget is in the page. The kit puts hints beside the node, where they would stay. */
 function show(widget: Element, hint: Hint): void {
   later(widget, 10, () => {
-    const { domObj } = widget; // it may have another one by the end
-    const isStarted = hasHint(domObj, hint);
-    startHint(domObj, hint);
-    if (!isStarted) owned(widget, () => endHint(domObj, hint));
+    if (ends[hint].has(widget)) startHint(widget.domObj, hint);
   });
 }
 

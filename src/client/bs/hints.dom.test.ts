@@ -44,6 +44,16 @@ test('a tooltip shows the last text, as typed, also when its widget gets another
   expect(shown()).toEqual([]);
 });
 
+test('a hint is as it was last described, and goes when nothing is said any more', () => {
+  open('BSButton', { popover: { title: 'Start', content: 'At nine', placement: 'bottom' } });
+  const seen = ['At ten', ''].map((popover) => {
+    update({ popover });
+    act('click');
+    return [...shown(), document.querySelector('.popover')?.className];
+  });
+  expect(seen).toEqual([['At ten', 'popover fade right in'], [undefined]]);
+});
+
 test('while a screen is designed, the kit shows nothing', () => {
   server.frame.isEditing = () => true;
   open('BSText', { tooltip: 'At nine', popover: 'Sunday' });

@@ -14,6 +14,7 @@ interface Plugins {
   collapse(command: 'show' | 'hide' | { toggle: false; parent: string | undefined }): void;
   carousel(command: SlideCommand): void;
   data(name: string): unknown;
+  removeData(name: string): void;
   triggerHandler(event: string): void;
   on(event: string, listener: (event: Event) => void): void;
   one(event: string, listener: (event: Event) => void): void;
@@ -24,6 +25,14 @@ const kit = (node: HTMLElement): Plugins => jquery(node) as Plugins;
 
 /** What the kit shows beside a node when somebody points at it or presses it; it reads the node's attributes. */
 export type Hint = 'tooltip' | 'popover';
+
+/** Writes one of the attributes that the kit reads of a hint, or takes it away. The kit would remember the first for good. */
+export function setHintOption(node: HTMLElement, name: string, text?: string): void {
+  if (text === undefined) node.removeAttribute(`data-${name}`);
+  else node.setAttribute(`data-${name}`, text);
+  kit(node).removeData(name);
+  kit(node).data(name);
+}
 
 export function startHint(node: HTMLElement, hint: Hint): void {
   kit(node)[hint]();

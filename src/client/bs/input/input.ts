@@ -13,7 +13,7 @@ import { above, isWidget } from '../../ui/is-widget.ts';
 import { libraryOptions } from '../../ui/library-options.ts';
 import { make } from '../../ui/make.ts';
 import { changeOf, eventOf, reportFault } from '../../ui/report.ts';
-import { BSHelper, kitId } from '../helper.ts';
+import { BSHelper, kitId, withHints } from '../helper.ts';
 import { isDateType } from './date-text.ts';
 import { isInsideLabel, markupOf, type Layer, type Looks, type Markup } from './markup.ts';
 import { Picker } from './picker.ts';
@@ -91,7 +91,7 @@ export class BSInput extends Input {
     else if ('value' in set) set['value'] = shownDate(set['value'], type);
     delete set['pickerOptions'];
     this.createDom();
-    super.updateElement(set);
+    withHints(this, () => super.updateElement(set));
     this.followVisibility();
   }
 

@@ -67,6 +67,8 @@ test.each([
   ],
 ])('the tooltip %j', (tooltip, classes) => {
   const node = nodeOf('a');
+  const former = { text: 'Early', position: 'left', style: 'info' };
+  server.send({ obj: 'a', id: 'updateElement', cnt: { tooltip: former } });
   server.send({ obj: 'a', id: 'updateElement', cnt: { className: 'own', tooltip } });
   expect(node.getAttribute('aria-label')).toBe('Help');
   expect(node.className).toBe(`own ${classes}`);

@@ -70,9 +70,9 @@ const isOff = (flag: boolean | 'false' | undefined): boolean => flag === false |
 
 /** The tooltip's style sheet draws what the node's label and these classes say. */
 export function addTooltip({ domObj }: Element, tooltip?: string | Tooltip | false): void {
+  domObj.classList.remove(...[...domObj.classList].filter((name) => name.startsWith('hint--')));
   if (!tooltip) {
     domObj.removeAttribute('aria-label');
-    domObj.classList.remove(...[...domObj.classList].filter((name) => name.startsWith('hint--')));
     return;
   }
   const { text, position = 'top', ...look } = typeof tooltip === 'string' ? { text: tooltip } : tooltip;

@@ -68,11 +68,13 @@ test('a key presses its button, unless that is hidden or disabled', () => {
   expect(pressed()).toBe(0);
 });
 
-test('a link that gets its address later is no button any more', async () => {
+test('a link that gets its address later is no button any more, and without one it leads nowhere', async () => {
   server.open({ id: 'a', class: 'Link', events: ['onClick'] });
   update({ href: 'https://club.example/' });
   await Promise.resolve();
   expect(nodeOf('a').hasAttribute('role')).toBe(false);
+  update({ href: null });
+  expect(nodeOf('a').hasAttribute('href')).toBe(false);
 });
 
 test('a link never runs what somebody has written', () => {

@@ -107,6 +107,7 @@ function writeProperty(element: Element, name: string, set: PropertySet): void {
   const isAddress = (name === 'src' || name === 'href') && typeof value === 'string';
   const isText = texts.has(name);
   if (isText) writeText(domObj, value, name);
+  else if (name === 'href' && !value) domObj.removeAttribute(name); // or a press would load the whole page anew
   // Another client may have reported what a page node only tells, such as its size: that is passed over.
   else Reflect.set(domObj, name, isAddress ? abs(value) : value);
   if (element.changeTrigger && isText) element.onAnimationTrigger(undefined, 'change');

@@ -75,6 +75,7 @@ export class BSButton extends Button {
       else if (this.toggleable && !switches.has(group ?? '')) domObj.dataset['toggle'] = 'button';
       else delete domObj.dataset['toggle'];
       if (inputObj) inputObj.checked = Boolean(this.active);
+      if (group === 'btn-radio' && this.active) this.leaveOthers();
     }
     super.updateElement(set);
     const own = this.ownObj();
@@ -84,6 +85,13 @@ export class BSButton extends Button {
       if (inputObj) inputObj.disabled = Boolean(set['disabled']);
     }
     this.drawSplit();
+  }
+
+  /** The server side may not know which one the user has chosen. */
+  private leaveOthers(): void {
+    for (const { domObj } of this.parent.elements ?? []) {
+      if (domObj !== this.domObj) domObj.classList.remove('active');
+    }
   }
 
   /** What stands last in the button, after its text and the widgets in it. */

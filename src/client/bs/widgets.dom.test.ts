@@ -46,6 +46,8 @@ test('buttons of a group are links or fields, and keep what the user has chosen'
   expect(nodeOf('sun').className).toBe('btn btn-primary active');
   const { type, name, checked } = nodeOf('sun').lastChild as HTMLInputElement;
   expect([type, name, checked, clicks()]).toEqual(['radio', 'day', true, ['sun onClick']]);
+  update('sat', { active: true });
+  expect([...document.querySelectorAll('.active')]).toEqual([nodeOf('sat')]);
 });
 
 test('what the kit does on a click happens inside widgets that listen to clicks, which pass it over', () => {

@@ -73,7 +73,8 @@ test('the options follow a data map, and the value is found among them when it c
 });
 
 test('limits count before the value, in whatever order they come', () => {
-  open({ value: '150', max: '200', type: 'range' });
+  open({ value: '150', max: '140', type: 'range' });
+  update({ max: '200' });
   expect(nodeOf<HTMLInputElement>('a').value).toBe('150');
 });
 

@@ -45,18 +45,22 @@ export function measure(bars: Bar[]): { top: number; bottom: number } | undefine
   return room;
 }
 
+const pinned = new WeakSet<HTMLElement>();
+
 /** Android makes the whole page smaller for its keyboard: what belongs to the screen's edge stays where it is. */
 export function pin(bars: Bar[]): void {
   if (Client.mainFrame.device.operatingSystem !== 'android' || isKeyboardOpen()) return;
   const fixed = bars.filter(({ node, isFixed }) => isFixed && node.clientHeight > 0);
   const tops = fixed.map(({ node }) => node.offsetTop);
-  fixed.forEach(({ node: { style } }, place) => {
-    style.top = `${tops[place]}px`;
-    style.bottom = 'auto'; // it may still grow
+  fixed.forEach(({ node }, place) => {
+    pinned.add(node);
+    node.style.top = `${tops[place]}px`;
+    node.style.bottom = 'auto'; // it may still grow
   });
 }
 
+/** Also a bar that has left the screen's edge meanwhile. */
 export function unpin(bars: Bar[]): void {
   if (isKeyboardOpen()) return;
-  for (const { node, isFixed } of bars) if (isFixed) node.style.top = node.style.bottom = '';
+  for (const { node } of bars) if (pinned.delete(node)) node.style.top = node.style.bottom = '';
 }

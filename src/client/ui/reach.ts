@@ -50,8 +50,8 @@ export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!role && !node.querySelectorAll('button, input, [tabindex]').length) return actAsButton(node);
   if (role) node.setAttribute('role', role);
   const { id } = node.querySelectorAll(':is(h1, h2, h3, h4, h5, h6)[id]')[0] ?? node;
-  // Alone, "Join" would not say what.
-  for (const button of node.querySelectorAll('button[id]')) {
+  // Alone, "Join" would not say what; "Remove Como" does.
+  for (const button of node.querySelectorAll('button[id]:not([aria-label])')) {
     button.setAttribute('aria-labelledby', `${button.id} ${id}`);
   }
   const press = make('button', 'press');

@@ -20,6 +20,7 @@ const fixed: Record<string, readonly string[]> = {
   BSPanel: ['collapsed'], // the kit leaves marks of its movement, which nobody sees
   Interactable: ['dragAcceptedElements', 'resizeAcceptedElements', 'dropAcceptedElements'], // it tells only of those that it was made with
   IonNavController: ['selectedPage'], // pages that have shown keep the margins that they had
+  IonRadio: ['value'], // its list keeps the value that was chosen
   IonRange: ['dualKnobs'],
   IonToolbar: ['className'], // with which it looks where it stands
   MDContent: ['default'],
@@ -182,11 +183,10 @@ describeInChromium('widgets', () => {
       ...new Set([...told.children].map(({ textContent }) => textContent.split(' ').slice(0, 2).join(' '))),
       pictureOf(document.body, (id) => id in Client.eleMap),
     ].join('\\n')`);
-    // No sheet knows these classes, which come only with other ones, nor shows the mark under a tab.
-    return seen.replaceAll(
-      /container-table |item-label-fixed |(?<=tab-highlight class=animate) style=.*/g,
-      '',
-    );
+    // No sheet knows these classes, which come only with other ones, nor shows the mark under a tab, nor gives a bar in a box
+    // over the page room for the status bar.
+    const unseen = /container-table |item-label-fixed |(?<=tab-highlight class=animate) style=.*/g;
+    return (options ? seen.replaceAll('statusbar-padding ', '') : seen).replaceAll(unseen, '');
   }
 
   byChance(

@@ -5,7 +5,6 @@ import { applyVisibility } from '../runtime/element/visibility.ts';
 import { Client, publish } from '../runtime/namespace.ts';
 import { ending, when, wordsOf, type Look } from '../ui/class-words.ts';
 import { make } from '../ui/make.ts';
-import { reachAgain } from '../ui/reach.ts';
 import { changeOf } from '../ui/report.ts';
 import { Box } from './box.ts';
 import { applyLook, styled } from './helper.ts';
@@ -32,13 +31,11 @@ export class BSAlert extends Box {
     });
   }
   override updateElement(set: PropertySet): void {
-    const isOther = 'dismissible' in set;
     applyLook(this, set, alert);
     super.updateElement(set);
     if (!this.dismissible) this.cross?.remove();
     // A new text has wiped it out.
     else if (!this.cross?.parentNode) this.domObj.append((this.cross ??= makeCross('alert')));
-    if (isOther) reachAgain(this.domObj);
   }
 }
 

@@ -171,10 +171,11 @@ test('a closed message comes back when the server side shows it again', () => {
   expect([nodeOf('it').style.display, nodeOf('it').innerHTML]).toEqual(['', 'Saved again']);
 });
 
-test('a message that the keyboard presses is no button around its cross', () => {
+test('a message that the keyboard presses is no button around its cross', async () => {
   server.open({ id: 'it', c: 'BSAlert', events: ['onClick'] });
   const { role } = nodeOf('it');
   update('it', { dismissible: true });
+  await Promise.resolve();
   const [press, cross] = nodeOf('it').children;
   expect([role, nodeOf('it').role || null, press!.className, cross!.className]).toEqual([
     'button',
@@ -183,6 +184,7 @@ test('a message that the keyboard presses is no button around its cross', () => 
     'close',
   ]);
   update('it', { dismissible: false });
+  await Promise.resolve();
   expect([nodeOf('it').role, nodeOf('it').innerHTML]).toEqual(['button', '']);
 });
 

@@ -5,7 +5,6 @@ import { publish } from '../runtime/namespace.ts';
 import { when, type Look } from '../ui/class-words.ts';
 import { above } from '../ui/is-widget.ts';
 import { make } from '../ui/make.ts';
-import { reachAgain } from '../ui/reach.ts';
 import { applyLook, retagged, upgraded } from './helper.ts';
 import { componentsOf, downgrade, upgrade, upgradeInside } from './kit.ts';
 import type { Place } from './place.ts';
@@ -36,7 +35,6 @@ export class MDDataTable extends box(table, 'table') {
       upgrade(domObj);
       upgradeInside(domObj);
     }
-    if (domObj.parentElement) reachAgain(domObj.parentElement);
   }
 
   private removeBoxes(): void {

@@ -20,8 +20,7 @@ export function unreach(node: HTMLElement): void {
   if (node.getAttribute('role') === 'button') {
     for (const name of ['role', 'tabindex']) node.removeAttribute(name);
   }
-  const first = node.firstElementChild;
-  if (first?.className === 'press') first.remove();
+  pressOf(node)?.remove();
 }
 
 /** The roles of a list's rows by that of the list: what counts in a group of radio buttons are only those. */
@@ -39,15 +38,23 @@ export function setListRole(list: HTMLElement, role: 'list' | 'radiogroup'): voi
   for (const row of own) row.setAttribute('role', rowRoles[role]!);
 }
 
+/** What the keyboard reaches by itself. */
+const controls = 'button, input, select, textarea, a[href], [tabindex]';
+
 /**
  * The same for a node on which the screen listens to clicks. What stands in a button is out of reach, and a list's row that is
  * one is no row any more. So a row, and whatever holds controls, has a button in it instead that bears the name of its heading.
  */
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
-  unreach(node);
   const role = rowRole(node.parentElement);
-  if (!role && !node.querySelectorAll('button, input, [tabindex]').length) return actAsButton(node);
+  reach(node, role);
+  if (!role && !watched.has(node)) watch(node);
+}
+
+function reach(node: HTMLElement, role?: string): void {
+  unreach(node);
+  if (!role && !holdsControls(node)) return actAsButton(node);
   if (role) node.setAttribute('role', role);
   const { id } = node.querySelectorAll(':is(h1, h2, h3, h4, h5, h6)[id]')[0] ?? node;
   // Alone, "Join" would not say what; "Remove Como" does.
@@ -60,13 +67,28 @@ export function reachClicks(node: HTMLElement, names?: string[]): void {
   node.prepend(press);
 }
 
-/** Controls have come into a node, or gone: it is reached by what it holds now, and so are those around it. */
-export function reachAgain(node: HTMLElement): void {
-  for (let at: HTMLElement | null = node; at; at = at.parentElement) {
-    const isReached = at.getAttribute('role') === 'button' || at.firstElementChild?.className === 'press';
-    if (at.onclick && isReached) reachClicks(at, ['onClick']);
-  }
+const watched = new WeakSet<HTMLElement>();
+
+/** Controls may come into a node later, or go: it is reached by what it holds then. */
+function watch(node: HTMLElement): void {
+  watched.add(node);
+  const changes = new MutationObserver(() => {
+    const isWhole = node.getAttribute('role') === 'button';
+    if ((!isWhole && !pressOf(node)) || isWhole !== holdsControls(node)) return;
+    reach(node);
+    changes.takeRecords();
+  });
+  changes.observe(node, { childList: true, subtree: true, attributeFilter: ['href', 'tabindex'] });
 }
+
+/** The button by which the keyboard presses what can't be one as a whole. */
+const pressOf = ({ firstElementChild: first }: HTMLElement): globalThis.Element | undefined =>
+  first?.className === 'press' ? first : undefined;
+
+const holdsControls = (node: HTMLElement): boolean =>
+  [...node.children].some(
+    (child) => child.className !== 'press' && (child.matches(controls) || child.querySelector(controls)),
+  );
 
 /** Like `reachClicks`, for a link, which the keyboard reaches by itself as soon as it has an address. */
 export function reachLink(node: HTMLElement, names?: string[]): void {

@@ -11,7 +11,6 @@ import { takeEvent } from '../ui/events.ts';
 import { keepTouches } from '../ui/keep-touches.ts';
 import { libraryOptions, type LibraryOptions } from '../ui/library-options.ts';
 import { later, owned } from '../runtime/element/owned.ts';
-import { reachAgain } from '../ui/reach.ts';
 import { answer, changeOf, eventOf, reportFault } from '../ui/report.ts';
 import { besideLibrary } from './library-classes.ts';
 
@@ -78,7 +77,6 @@ export class NoUiSlider extends Element implements Record<keyof NoUiSliderOperat
       if (former) this.make(former, value);
       throw error;
     }
-    if (!slider) reachAgain(this.domObj); // its handles are the first
   }
 
   private make(options: LibraryOptions, value?: SliderValue): void {

@@ -204,6 +204,13 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
         for (const doc of authors) await attempt(() => doc.reload({ childLevel: 2 }));
       },
       'save list': () => attempt(() => list.save()),
+      'save in vain': async () => {
+        const doc = below(3) ? author() : book();
+        if (!line || !doc) return;
+        line.loseAt(below(3));
+        const good = await outcome(doc.save());
+        if (!(await line.back()) && !good) doc.restoreOriginal(); // or the next save tells
+      },
       ...saves,
       'save meanwhile': async () => {
         const doc = below(3) ? author() : book();

@@ -91,12 +91,14 @@ byChance('lists that show the same documents agree with them', 40, async (chance
     'save elsewhere': async () => {
       const one = pick(authors);
       await outcome(
-        Sent.during(one, 1, function* (sent) {
-          yield* breathe();
-          const version = Autore.fromJSON(session, one.intoJSON(withState), withState);
-          for (const saved of version.Libri.getLoopCollection()) saved.ID ??= ++lastKey;
-          version.afterSaveReset(1);
-          sent.takeOver(version, true);
+        Sent.during(one, 1, {
+          *save(sent) {
+            yield* breathe();
+            const version = Autore.fromJSON(session, one.intoJSON(withState), withState);
+            for (const saved of version.Libri.getLoopCollection()) saved.ID ??= ++lastKey;
+            version.afterSaveReset(1);
+            sent.takeOver(version, true);
+          },
         }),
       );
       expect(one.isModified()).toBe(false);

@@ -14,7 +14,7 @@ Object.assign(phoneGate, {
   },
   hears,
   load: admitLoad,
-  save: (doc, { childLevel }, uid) => save(doc, childLevel, uid),
+  save: (doc, { childLevel }, name) => save(doc, childLevel, name?.uid),
   call: admitCall,
   hiding,
 } satisfies typeof phoneGate);

@@ -7,18 +7,34 @@ import type { Document } from './document.ts';
 import { pairUp } from './merge.ts';
 import { Taken } from './taken.ts';
 
-/** The saves on other sides that run, by the documents that they have. */
-const running = new WeakMap<Document, Single>();
+/** A save on another side. */
+class Errand extends Single {
+  /** When it has ended without an answer: finds out what has become of it. */
+  ask: (() => Waiting<void>) | undefined;
+}
 
-/** Waits for the saves on other sides that have some of it, or what it belongs to: their answers tell what is left to save. */
+/** Those that are not back yet, by the documents that they have. */
+const errands = new WeakMap<Document, Errand>();
+
+/**
+ * Waits for the saves on other sides that have some of it, or what it belongs to: their answers tell what is left to save. An
+ * answer that was lost is asked for.
+ */
 export function* untilBack(doc: Document): Waiting<void> {
   for (;;) {
     const own = doc.getAllDocuments();
     for (let at = doc.parent; at; at = at.parent) own.push(at);
-    const turn = own.map((one) => running.get(one.document)).find(Boolean);
-    if (!turn) return;
-    yield* turn.ended();
+    const errand = own.map((one) => errands.get(one.document)).find(Boolean);
+    if (!errand) return;
+    yield* errand.running ? errand.ended() : errand.run(errand.ask!());
   }
+}
+
+/** How another side saves a document. */
+export interface Way<T> {
+  save(sent: Sent): Waiting<T>;
+  /** Takes over the answer to a save that has got none, if it was done. Without this it counts as not done. */
+  ask?(sent: Sent): Waiting<void>;
 }
 
 /** A document that another side saves, with its children as they were sent. */
@@ -28,8 +44,8 @@ export class Sent {
   /** By the name of their collection. */
   readonly #children = new Map<string, Sent[]>();
 
-  private constructor(doc: Document, childLevel: number, turn: Single) {
-    running.set(doc, turn);
+  private constructor(doc: Document, childLevel: number, errand: Errand) {
+    errands.set(doc, errand);
     this.id = identityOf(doc);
     this.#taken = new Taken(doc);
     this.#taken.take();
@@ -37,24 +53,35 @@ export class Sent {
       const children = (doc.intProps.collections?.[name]?.getLoopCollection() ?? []) as Document[];
       this.#children.set(
         name,
-        children.map(({ document: child }) => new Sent(child, childLevel - 1, turn)),
+        children.map(({ document: child }) => new Sent(child, childLevel - 1, errand)),
       );
     }
   }
 
   /** Has it saved there, when nothing of it is on its way any more. */
-  static *during<T>(doc: Document, childLevel: number, save: (sent: Sent) => Waiting<T>): Waiting<T> {
-    const turn = new Single();
-    const sent = new Sent(doc, childLevel, turn);
+  static *during<T>(doc: Document, childLevel: number, way: Way<T>): Waiting<T> {
+    const errand = new Errand();
+    const sent = new Sent(doc, childLevel, errand);
+    return yield* errand.run(sent.#go(errand, way));
+  }
+  *#go<T>(errand: Errand, way: Way<T>): Waiting<T> {
     try {
-      return yield* turn.run(save(sent));
-    } finally {
-      sent.#end();
+      const result = yield* way.save(this);
+      this.#end();
+      return result;
+    } catch (error) {
+      if (way.ask) errand.ask = () => this.#ask(way);
+      else this.#end();
+      throw error;
     }
+  }
+  *#ask(way: Way<unknown>): Waiting<void> {
+    yield* way.ask!(this);
+    this.#end();
   }
   #end(): void {
     for (const child of [...this.#children.values()].flat()) child.#end();
-    running.delete(this.#taken.doc);
+    errands.delete(this.#taken.doc);
     this.#taken.end();
   }
 
@@ -72,7 +99,7 @@ export class Sent {
 
   /** The other side has answered with the document as it is there now, be it saved or refused. */
   takeOver(version: Document, isSaved: boolean): void {
-    if (isSaved && this.#taken.deleted) this.#taken.settle();
+    if (isSaved && this.#taken.deleted) this.settle();
     else this.#merge(version, isSaved);
   }
 

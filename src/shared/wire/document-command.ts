@@ -8,6 +8,7 @@ export const commandTypes = {
   lastId: 'lastId',
   remoteLoad: 'remoteLoad',
   remoteSave: 'remoteSave',
+  saveAnswer: 'saveAnswer',
   remoteCall: 'remoteCall',
 } as const;
 
@@ -45,8 +46,22 @@ export interface RemoteSave {
   id: 'remoteSave';
   opts: Record<string, unknown>;
   doc: DocumentJson;
-  /** Names the save. A phone that has got no answer saves again under the same name; older ones give none. */
+  /** Older phones give none. */
   uid?: string;
+  attempt?: number;
+}
+
+/** Names what a phone has sent to be saved. */
+export interface SaveName {
+  /** It stays until the phone has got an answer. */
+  uid: string;
+  /** The phone counts how often it has sent the document, with what was changed since. Older ones do not. */
+  attempt?: number | undefined;
+}
+
+/** Asks for the answer to a save that has got none. Null says that it is not known to be stored: it has to be sent again. */
+export interface SaveAnswer extends SaveName {
+  id: 'saveAnswer';
 }
 
 /** Runs a method of a class, of a document, or of one that the cloud loads first. */
@@ -78,20 +93,31 @@ export interface LastId {
   id: 'lastId';
 }
 
-export type DocumentCommand = RemoteLoad | RemoteSave | RemoteCall | ResyncRequired | ResyncClass | LastId;
+export type DocumentCommand =
+  | RemoteLoad
+  | RemoteSave
+  | SaveAnswer
+  | RemoteCall
+  | ResyncRequired
+  | ResyncClass
+  | LastId;
 
 /** The cloud remembers it: a long text would fill the memory. */
 const isName = (uid: unknown): uid is string => typeof uid === 'string' && uid.length <= 50;
 
+const countOf = (attempt: unknown): { attempt?: number } =>
+  Number.isSafeInteger(attempt) ? { attempt: attempt as number } : {};
+
 /** Reads a command from a phone; nothing when this side knows none like it. */
 export function readDocumentCommand(value: unknown): DocumentCommand | undefined {
   if (!isRecord(value)) return undefined;
-  const { id, doc, opts, uid, met, args, filters, collName, lastId, ts, dna } = value;
+  const { id, doc, opts, uid, attempt, met, args, filters, collName, lastId, ts, dna } = value;
   if (id === 'lastId') return { id };
   if (id === 'resyncRequired')
     return Number.isSafeInteger(lastId)
       ? { id, lastId: lastId as number, ts: typeof ts === 'string' ? new Date(ts) : undefined }
       : undefined;
+  if (id === 'saveAnswer') return isName(uid) ? { id, uid, ...countOf(attempt) } : undefined;
   if (id === 'resyncClass') return typeof dna === 'string' ? { id, dna } : undefined;
   if (id === 'remoteCall') {
     const { class: owner } = value;
@@ -100,7 +126,8 @@ export function readDocumentCommand(value: unknown): DocumentCommand | undefined
     return targets === 1 ? (value as unknown as RemoteCall) : undefined;
   }
   if ((id !== 'remoteLoad' && id !== 'remoteSave') || !isRecord(doc)) return undefined;
-  if (id === 'remoteSave') return { id, doc, opts: isRecord(opts) ? opts : {}, ...(isName(uid) && { uid }) };
+  if (id === 'remoteSave')
+    return { id, doc, opts: isRecord(opts) ? opts : {}, ...(isName(uid) && { uid, ...countOf(attempt) }) };
   if (collName !== undefined && typeof collName !== 'string') return undefined;
   const lists = Object.entries(isRecord(filters) ? filters : {}).filter(
     (entry): entry is [string, ColumnFilter[]] => Array.isArray(entry[1]) && entry[1].every(isRecord),

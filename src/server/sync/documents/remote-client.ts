@@ -1,11 +1,10 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import { generateUID24 } from '../../../shared/ids.ts';
 import { isRecord } from '../../../shared/record.ts';
-import type { RemoteCall, RemoteLoad } from '../../../shared/wire/document-command.ts';
+import type { RemoteCall, RemoteLoad, SaveName } from '../../../shared/wire/document-command.ts';
 import type { Row, ValueToken } from '../../database/model/query.ts';
 import { PagingModes } from '../../datamap/paging.ts';
 import { Collection } from '../../documents/collection.ts';
-import { identityOf } from '../../documents/copy.ts';
 import { Document } from '../../documents/document.ts';
 import type { DocumentGateway } from '../../documents/gateway.ts';
 import { isDocument } from '../../documents/kinds.ts';
@@ -39,6 +38,7 @@ const plain = ({
   JSON.parse(JSON.stringify(options)) as Record<string, unknown>;
 
 export function* sendLoad(plugin: SyncDO, coll: AnyCollection, options: LoadOptions): Waiting<AnyCollection> {
+  yield* untilBack(coll.owner ?? (coll.rowTemplate as Document)); // an answer that comes later would be older
   const counted = coll.dataPagingMode !== PagingModes.none && coll.dataPagingPreCount && !options.page;
   const answer = yield* plugin.sendCommand(loadCommand(coll, options));
   if (!counted) return answer as AnyCollection;
@@ -86,49 +86,43 @@ function filtersOf(coll: AnyCollection): NonNullable<RemoteLoad['filters']> {
   return filters;
 }
 
-/** The saves that have got no answer yet: their names, and what was sent at first. */
-const unanswered = new WeakMap<Document, { readonly uid: string; readonly docs: readonly Document[] }>();
+/** What saves without an answer are called, by their documents. */
+const names = new WeakMap<Document, SaveName>();
+
+function nameOf(doc: Document): SaveName {
+  const { uid, attempt = 0 } = names.get(doc) ?? { uid: generateUID24() };
+  const name = { uid, attempt: attempt + 1 };
+  names.set(doc, name);
+  return name;
+}
 
 export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): Waiting<boolean> {
   yield* untilBack(doc);
-  // Those below it that have got no answer either would be stored again under its name.
-  const child = doc.getAllDocuments(options.childLevel).find((one) => one !== doc && unanswered.has(one));
-  if (child) {
-    yield* sendSave(plugin, child, options);
-    return yield* sendSave(plugin, doc, options);
-  }
-  const before = unanswered.get(doc);
-  const { uid } = before ?? { uid: generateUID24() };
-  if (!before) unanswered.set(doc, { uid, docs: doc.getAllDocuments() });
-  return yield* Sent.during(doc, allLevels, function* (sent) {
-    const answer = yield* plugin.sendCommand({
-      id: 'remoteSave',
-      opts: plain(options),
-      doc: doc.intoJSON({ ...withState, skipEmptyColls: true, skipNulls: false }) as Row,
-      uid,
-    });
-    unanswered.delete(doc);
+  const name = nameOf(doc);
+  const take = (sent: Sent, answer: unknown): boolean => {
+    names.delete(doc);
     const version = new doc.class();
     version.app = plugin.app;
     version.loadFromJSON(answer, withState);
-    if (before) noteMoves(before.docs, doc, version);
     const isSaved = !version.hasErrors();
     sent.takeOver(version, isSaved);
     return isSaved;
+  };
+  return yield* Sent.during(doc, allLevels, {
+    *save(sent) {
+      const answer = yield* plugin.sendCommand({
+        id: 'remoteSave',
+        opts: plain(options),
+        doc: doc.intoJSON({ ...withState, skipEmptyColls: true, skipNulls: false }) as Row,
+        ...name,
+      });
+      return take(sent, answer);
+    },
+    *ask(sent) {
+      const answer = yield* plugin.sendCommand({ id: 'saveAnswer', ...name });
+      if (answer) take(sent, answer);
+    },
   });
-}
-
-/** What has left the document since it was sent first may be stored there all the same: its next save takes it from there. */
-function noteMoves(sent: readonly Document[], doc: Document, version: Document): void {
-  const present = new Set(doc.getAllDocuments());
-  const gone = new Map(sent.filter((one) => !present.has(one)).map((one) => [identityOf(one), one]));
-  for (const there of gone.size ? version.getAllDocuments() : []) {
-    const one = gone.get(identityOf(there) ?? '');
-    if (!one || !there.collection) continue;
-    const { owner, index } = there.collection;
-    for (const fk of owner!.schema.collections[index!]!.fks) one.setOriginalValue(fk, there.getProp(fk));
-    there.collection.remove(there);
-  }
 }
 
 export function* sendCall(

@@ -8,6 +8,7 @@ import {
   type RemoteCall,
   type RemoteLoad,
   type RemoteSave,
+  type SaveAnswer,
 } from '../../../shared/wire/document-command.ts';
 import { getClassByName } from '../../core/namespace.ts';
 import { Places } from '../../core/process/places.ts';
@@ -22,6 +23,7 @@ import { loadTypes, type DocumentClass, type LoadOptions } from '../../documents
 import { phoneGate } from '../phone-gate.ts';
 import type { CommandResponse } from '../sync-cmd.ts';
 import { deserializeObject, withState } from '../transport.ts';
+import { storedBy } from './saved-once.ts';
 import type { SyncDO } from './sync-do.ts';
 
 /** The cloud's side: does with documents what the phone's session asks for, as far as the gate lets it. */
@@ -118,6 +120,8 @@ function workOf(plugin: SyncDO, command: DocumentCommand, response: CommandRespo
       return plugin.handleRemoteLoad(command, response);
     case 'remoteSave':
       return plugin.handleRemoteSave(command, response);
+    case 'saveAnswer':
+      return plugin.handleSaveAnswer(command, response);
     case 'remoteCall':
       return plugin.handleRemoteCall(command, response);
     case 'resyncRequired':
@@ -228,23 +232,29 @@ function valuesOf(example: Document, lastRow: string, slices: Slices): Row {
 /** Answers with the document, which has the outcome and every error. */
 export function* runSave(
   plugin: SyncDO,
-  { doc: json, opts, uid }: RemoteSave,
+  { doc: json, opts, uid, attempt }: RemoteSave,
   asker = plugin.app.sessionName,
 ): Waiting<unknown> {
   const { app } = plugin;
   const doc = admitted(yield* inSlices((slices) => Document.fromJSON(app, json, { ...withState, slices })));
   const answer = yield* unlessAnswered(plugin, doc, 'save', [opts], function* () {
     checkAsker(app, asker);
-    const good = yield* phoneGate.save(doc, opts, uid);
+    const good = yield* phoneGate.save(doc, opts, uid === undefined ? uid : { uid, attempt });
     // What was refused below it would else look like a success.
     if (!good && !doc.hasErrors()) doc.setError('The document was not saved');
     return doc;
   });
-  if (!isDocument(answer)) return answer;
+  return isDocument(answer) ? yield* formFor(app, answer) : answer;
+}
+
+function* formFor(app: Session, doc: Document): Waiting<unknown> {
   const replacer = yield* phoneGate.hiding(app);
-  return yield* inSlices((slices) =>
-    answer.intoJSON({ ...withState, skipEmptyColls: true, replacer, slices }),
-  );
+  return yield* inSlices((slices) => doc.intoJSON({ ...withState, skipEmptyColls: true, replacer, slices }));
+}
+
+export function* findSaved({ app }: SyncDO, name: SaveAnswer): Waiting<unknown> {
+  const doc = yield* storedBy(app, name);
+  return doc && (yield* formFor(app, doc));
 }
 
 // ---- Calls ----

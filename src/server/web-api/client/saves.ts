@@ -64,9 +64,11 @@ export function* saveDocument(
   const phase = phaseOf(doc);
   if (!phase) return true;
   try {
-    yield* Sent.during(doc, childLevel, function* (sent) {
-      yield* send(endpoint, doc, phase, options);
-      sent.settle();
+    yield* Sent.during(doc, childLevel, {
+      *save(sent) {
+        yield* send(endpoint, doc, phase, options);
+        sent.settle();
+      },
     });
     return true;
   } catch (error) {

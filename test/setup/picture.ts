@@ -29,7 +29,7 @@ export function pictureOf(root: ParentNode, isKnown: (id: string) => boolean): s
     const line = [depth + element.localName];
     for (const name of element.getAttributeNames().sort()) {
       const value = look(name, element.getAttribute(name)!);
-      if (!/^(value|checked|selected)$/.test(name) && (value || !/^(class|style)$/.test(name)))
+      if (!/^(value|checked|selected)$/.test(name) && (value || !/^(class|style|title)$/.test(name)))
         line.push(`${name}=${value}`);
     }
     for (const name of holds) if (element[name]) line.push(`${name}=${element[name]}`);

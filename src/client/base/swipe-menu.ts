@@ -11,6 +11,7 @@ import { takeEvent } from '../ui/events.ts';
 import { drawIcon } from '../ui/icon-source.ts';
 import { isGiven } from '../ui/is-given.ts';
 import { addLook } from '../ui/look.ts';
+import { ownClass } from '../ui/own-class.ts';
 import { later, listen, owned } from '../runtime/element/owned.ts';
 import { actAsButton } from '../ui/reach.ts';
 import { changeOf, eventOf } from '../ui/report.ts';
@@ -28,6 +29,7 @@ import {
 } from './swipe-slide.ts';
 
 const properties: PropertyTable<SwipeMenu, Properties> = {
+  className: ownClass('swipe-menu'),
   commands(menu, commands) {
     menu.commands = commands ?? [];
     menu.createSwipeMenu(menu.commands);
@@ -81,6 +83,7 @@ export class SwipeMenu extends Container {
     this.commands = [];
     this.swipeMenuOpen = false;
     this.swipeStatus = SwipeMenu.statusMap.CLOSED;
+    definition['className'] ??= '';
     super.build(definition);
     this.domObj.remove();
     this.isBuilt = true;
@@ -268,7 +271,6 @@ export class SwipeMenu extends Container {
     const list = row.parentElement!;
     const { position } = list.style;
     if (getComputedStyle(list).position === 'static') list.style.position = 'relative';
-    domObj.classList.add('swipe-menu');
     row.before(domObj);
     const { top, bottom, right } = findElemPos(row, list, true);
     const left = right - this.offset() - domObj.offsetWidth - list.clientLeft;

@@ -127,21 +127,21 @@ describeInChromium('fields of the material family', () => {
         events: ['onChange', 'onClick'],
       },
       { ...radio, label: 'Mail', checked: 'true' },
-      { ...radio, label: 'Phone' },
+      { ...radio, label: 'Phone', checked: true },
     );
     const checked = (): Promise<string[]> => page.locator('label.is-checked').allInnerTexts();
-    expect(await checked()).toEqual(['Mail']);
+    expect(await checked()).toEqual(['Phone']);
     await page.getByText('News').click();
     expect(await told()).toEqual(['f0 onClick', 'f0 checked=true', 'f0 onChange']);
-    await update({ checked: true }, 'f2');
+    await update({ checked: true }, 'f1');
     await update({ backColor: 'teal' });
-    expect([await checked(), await told()]).toEqual([['News', 'Phone'], []]);
+    expect([await checked(), await told()]).toEqual([['News', 'Mail'], []]);
     await update({ disabled: true });
     await page.getByText('News').click({ force: true });
-    expect([await checked(), await told()]).toEqual([['News', 'Phone'], []]);
+    expect([await checked(), await told()]).toEqual([['News', 'Mail'], []]);
     await update({ disabled: false, type: 'radio', group: 'way' });
-    await page.getByText('Mail').click();
-    expect(await checked()).toEqual(['Mail']);
+    await page.getByText('Phone').click();
+    expect(await checked()).toEqual(['Phone']);
   });
 
   test("a slider's line follows its value and its limits, and goes with it", async () => {
@@ -150,7 +150,8 @@ describeInChromium('fields of the material family', () => {
       page.locator('.mdl-slider__background-lower').evaluate((node) => getComputedStyle(node).flexGrow);
     expect([await value(), await part()]).toEqual(['150', '0.75']);
     await update({ max: 300, value: 270 });
-    expect(await part()).toBe('0.9');
+    for (const max of [100, 300]) await update({ max });
+    expect([await value(), await part()]).toEqual(['270', '0.9']);
     await page.locator('#f0').press('Home');
     expect(await told()).toEqual(['f0 errorText=', 'f0 value=0', 'f0 onChange']);
     await update({ visible: false });

@@ -60,6 +60,7 @@ export class MDToggle extends Element {
     this.create(make('label', '', this.inputObj, this.textObj), definition);
     upgraded(this);
     if (this.ripple) upgradeInside(this.domObj);
+    if (this.inputObj.checked) this.getComponent()?.check?.(); // a radio button tells the others of its group
     if (Client.mainFrame.isEditing()) {
       Object.assign(this.inputObj.style, { visibility: 'hidden', position: 'absolute' });
     }

@@ -165,6 +165,9 @@ export class Input extends Element {
     this.purgeMyProp(set);
     if (Client.mainFrame.isEditing()) this.remembered = { ...this.remembered, ...set };
     consume(this, set, properties);
+    const { type } = this.domObj as HTMLInputElement;
+    // The former limits may have moved it.
+    if (type === 'range' && ['min', 'max', 'step'].some((name) => name in set)) keepValue(this, set);
     super.updateElement(set);
     this.growing?.fit();
     if (Client.clientRole === 'ro') lock(this.domObj);

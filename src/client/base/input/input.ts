@@ -15,18 +15,7 @@ import { takeNumbers } from './number-entry.ts';
 import { readShown, writeShown } from './shown-text.ts';
 import { upload } from './upload.ts';
 
-/** A slider has cut its value to its former limits. */
-const limit =
-  (name: 'min' | 'max' | 'step') =>
-  (field: Input, value: unknown, set: PropertySet): void => {
-    set[name] = value;
-    if ((field.domObj as HTMLInputElement).type === 'range') keepValue(field, set);
-  };
-
 const properties: PropertyTable<Input, Properties & { data: RowDataUpdate }> = {
-  min: limit('min'),
-  max: limit('max'),
-  step: limit('step'),
   list(field, given, set) {
     if (!(field.domObj instanceof HTMLSelectElement)) return;
     const list = typeof given === 'string' ? (JSON.parse(given) as Properties['list'] | null) : given;

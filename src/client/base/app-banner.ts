@@ -4,7 +4,7 @@ import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { later, owned } from '../runtime/element/owned.ts';
 import { words } from '../runtime/words.ts';
-import { isScript } from '../ui/script-address.ts';
+import { isScript } from '../runtime/element/script-address.ts';
 import { isUnwanted, StoreBanner, type Platform } from './store-banner.ts';
 
 /** An empty value changes nothing. */

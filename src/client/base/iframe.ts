@@ -3,7 +3,7 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { isMasked } from '../runtime/element/masking.ts';
 import { owned } from '../runtime/element/owned.ts';
 import { publish } from '../runtime/namespace.ts';
-import { isScript } from '../ui/script-address.ts';
+import { isScript } from '../runtime/element/script-address.ts';
 import { awaitLoad, playLoad, prepareLoad } from './load-animation.ts';
 
 /** A page inside the screen. */

@@ -3,7 +3,6 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { reachClicks, reachLink } from '../ui/reach.ts';
-import { isScript } from '../ui/script-address.ts';
 
 /** Widgets that are little more than one node of the page. */
 
@@ -20,10 +19,6 @@ export class Span extends Element {
 export class Link extends Element {
   override build(definition: WidgetDefinition): void {
     this.create(document.createElement('a'), definition);
-  }
-  override updateElement(set: PropertySet): void {
-    super.updateElement(set);
-    if ('href' in set && isScript(this, String(set['href']))) this.domObj.removeAttribute('href');
   }
   override attachEvents(names?: string[]): void {
     const { domObj } = this;

@@ -9,7 +9,7 @@ import { make } from '../ui/make.ts';
 import { retag } from '../ui/retag.ts';
 import { applyLook, kitId, naming, styled, withHints } from './helper.ts';
 import { fold } from './kit.ts';
-import { childClasses, leadsNowhere, leaveToKit, makeLink } from './nodes.ts';
+import { childClasses, leadsNowhere, leaveToKit, makeLink, nowhere } from './nodes.ts';
 import { side, type Place } from './place.ts';
 
 const kinds = new Map<string | undefined, string>([
@@ -90,6 +90,7 @@ export class BSNavLink extends Element {
     }
     super.updateElement(set);
     const { domObj } = this;
+    if (domObj instanceof HTMLAnchorElement && !domObj.hasAttribute('href')) domObj.href = nowhere;
     if (isTab && leadsNowhere(domObj)) domObj.dataset['target'] = noPanel;
     else delete domObj.dataset['target'];
     if (!hasDropDown) return;

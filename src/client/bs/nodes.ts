@@ -12,7 +12,7 @@ export const childClasses = ({ children = [] }: WidgetDefinition): unknown[] =>
     return name;
   });
 
-const nowhere = 'javascript:void(0)';
+export const nowhere = 'javascript:void(0)';
 
 /** A link that leads nowhere: the kit draws it as one, and the keyboard reaches it. */
 export function makeLink(...content: Node[]): HTMLAnchorElement {

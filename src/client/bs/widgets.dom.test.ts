@@ -7,6 +7,7 @@ import './dropdown.ts';
 import './group.ts';
 import './input/input.ts';
 import './modal.ts';
+import './nav.ts';
 import './panel.ts';
 import './small.ts';
 import './text.ts';
@@ -186,6 +187,17 @@ test('a message that the keyboard presses is no button around its cross', async 
   update('it', { dismissible: false });
   await Promise.resolve();
   expect([nodeOf('it').role, nodeOf('it').innerHTML]).toEqual(['button', '']);
+});
+
+test('a step leads where it was told while it was no link, and never to a script', () => {
+  const step = { id: 'it', c: 'BSNavLink', active: true };
+  server.open({ id: 'steps', c: 'BSNav', type: 'bc', children: [step] });
+  update('it', { href: 'https://club.example/' });
+  const addresses = [{ active: false }, { href: 'javascript:alert(1)' }].map((cnt) => {
+    update('it', cnt);
+    return nodeOf('it').getAttribute('href');
+  });
+  expect(addresses).toEqual(['https://club.example/', 'javascript:void(0)']);
 });
 
 test('a bar shows its value', () => {

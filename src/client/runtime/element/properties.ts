@@ -6,6 +6,7 @@ import { afterUpdate, editorProperties, keepChildren } from './editing.ts';
 import type { Element, PropertySet } from './element.ts';
 import type { Tooltip } from './errors.ts';
 import { isMasked } from './masking.ts';
+import { isScript } from './script-address.ts';
 import { applyVisibility, hide } from './visibility.ts';
 
 /** Applies property sets to widgets. What nobody has taken out of a set is written to the widget's page node. */
@@ -104,13 +105,19 @@ function writeProperty(element: Element, name: string, set: PropertySet): void {
   if (name === 'innerHTML' && Client.resourceHome) set[name] = absResources(String(set[name] ?? ''));
   if (isMasked(element, name)) element.handleDS(name, set);
   const value = set[name];
-  const isAddress = (name === 'src' || name === 'href') && typeof value === 'string';
   const isText = texts.has(name);
   if (isText) writeText(domObj, value, name);
-  else if (name === 'href' && !value) domObj.removeAttribute(name); // or a press would load the whole page anew
+  else if (name === 'href') writeAddress(element, value);
   // Another client may have reported what a page node only tells, such as its size: that is passed over.
-  else Reflect.set(domObj, name, isAddress ? abs(value) : value);
+  else Reflect.set(domObj, name, name === 'src' && typeof value === 'string' ? abs(value) : value);
   if (element.changeTrigger && isText) element.onAnimationTrigger(undefined, 'change');
+}
+
+/** Without an address a link leads nowhere: an empty one would load the whole page anew. */
+function writeAddress(element: Element, address: unknown): void {
+  const { domObj } = element;
+  if (!address || isScript(element, String(address))) domObj.removeAttribute('href');
+  else domObj.setAttribute('href', abs(String(address))); // also where no link is now, but may be one later
 }
 
 /** A text takes the place of all that a node holds, but for the button by which the keyboard presses it. */

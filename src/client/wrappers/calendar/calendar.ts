@@ -16,7 +16,7 @@ import { later, listen, owned } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
 import { answer, changeOf, eventOf, reportFault } from '../../ui/report.ts';
 import { applyRows } from '../../ui/rows.ts';
-import { isScript } from '../../ui/script-address.ts';
+import { isScript } from '../../runtime/element/script-address.ts';
 import { soon } from '../../ui/soon.ts';
 import { catalogue } from './defaults.ts';
 import {

@@ -11,7 +11,7 @@ import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
 import { later, listen, owned } from '../../runtime/element/owned.ts';
 import { eventOf } from '../../ui/report.ts';
-import { isScript } from '../../ui/script-address.ts';
+import { isScript } from '../../runtime/element/script-address.ts';
 import { findElement, readOperation } from './dom-operation.ts';
 import { firstText, heard } from './speech.ts';
 

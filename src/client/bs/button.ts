@@ -47,6 +47,7 @@ export class BSButton extends Button {
     if (justified) definition['tag'] = 'a';
     if (type) definition['tag'] = 'label';
     definition['type'] ??= 'button';
+    this.foreignClasses = ['focus']; // the kit shows by it where the keyboard is
     super.build(definition);
     leaveToKit(this.domObj);
     if (!type) return;

@@ -177,12 +177,20 @@ export class MDContent extends Container implements Panel {
 }
 
 export class MDDrawer extends box({ words: ['mdl-layout__drawer'] }) {
+  declare screenSize?: Properties.MDDrawer['screenSize'];
+
   override build(definition: WidgetDefinition): void {
     super.build(definition);
     // The kit hears the key in the drawer only, but the focus is still at the button that has opened it.
     listen(this, this.parent.domObj, 'keydown', ({ key }) => {
       if (key === 'Escape') this.show(false);
     });
+  }
+  override updateElement(set: PropertySet): void {
+    super.updateElement(set);
+    const [button] = this.parent.domObj.querySelectorAll('.mdl-layout__drawer-button');
+    for (const size of ['large', 'small'])
+      button?.classList.toggle(`mdl-layout--${size}-screen-only`, this.screenSize === size);
   }
   show(open?: boolean): void {
     const { domObj } = this;

@@ -112,7 +112,7 @@ export class Sent {
         const answer = version.intProps.collections?.[name];
         const sent = this.#children.get(name) ?? [];
         if (answer) this.#mergeChildren(doc.getColl(name), sent, answer.getLoopCollection(), isSaved);
-        // Lists that have become empty are left out, also when only an earlier save without an answer has emptied them.
+        // Lists that have become empty are left out. After a refusal, too, what was to be deleted is gone then.
         else for (const child of sent) if (isSaved || child.#taken.deleted) child.settle();
       }
       doc.reconnectFK(0); // some may have come before the key

@@ -12,6 +12,7 @@ import { shortestPassword } from '../../rules/password-faults.ts';
 import { vltViewApertura } from '../../values/club-lists.ts';
 import { clubScreen } from '../screen.ts';
 import { saveFailed, warning } from '../../popups/dialogs.ts';
+import { withLoading } from '../../popups/loading.ts';
 import { isComplete } from '../shared/profile-form.ts';
 import { tree } from './registrazione.tree.ts';
 
@@ -79,13 +80,21 @@ export class Registrazione extends clubScreen(tree) implements HandlersOf<typeof
     if (password !== again) {
       return yield* this.refuse(fldPasswordConferma, 'Attenzione le password non coincidono');
     }
-    const Email = String(this.fldEmail.value).toLowerCase();
-    if (yield* CVDB.Utente.loadByKey(app, { Email })) return yield* this.refuseEmail();
-    Object.assign(newcomer, { Email, Password: password });
-    if (yield* this.dmUtente.save()) return true;
+    const login = { Email: String(this.fldEmail.value).toLowerCase(), Password: password! };
+    // When many sign up, each of them waits a little.
+    if (yield* withLoading(app, this.store(login), 'Registrazione in corso...')) return true;
     if (refusalOf(newcomer) === 'emailTaken') return yield* this.refuseEmail();
     yield* saveFailed(app, newcomer);
     return false;
+  }
+  private *store(login: Pick<Utente, 'Email' | 'Password'>): Waiting<boolean> {
+    const { app, newcomer, dmUtente } = this;
+    if (yield* CVDB.Utente.loadByKey(app, { Email: login.Email })) {
+      newcomer.rowError = refusals.emailTaken;
+      return false;
+    }
+    Object.assign(newcomer, login);
+    return yield* dmUtente.save();
   }
   /** Says what is wrong, and leaves it beside the field. */
   private *refuse(field: Field, message: string): Generator<unknown, false, any> {

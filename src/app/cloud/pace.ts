@@ -38,6 +38,8 @@ const limits = {
   question: { minutes: 10, connection: 40, address: 5000, pause: 10_000 },
   /** New members; each gets a mail, and others hear the nickname. A family may share a phone. */
   signUp: { minutes: 60, connection: 20, address: 500, pause: 20_000 },
+  /** New members of whom the notice board tells, and phones: or a flood of them would leave nothing else there. */
+  announcement: { minutes: day, address: 200 },
   /** Letters to new members. */
   welcome: letters,
   /** Letters about what somebody has booked: strangers on a line don't use up those of its members. */

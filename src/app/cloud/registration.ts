@@ -9,6 +9,7 @@ import { vlRuolo, vltTipoNotifica } from '../values/club-lists.ts';
 import { makeCredential } from './credential.ts';
 import { letIn, provedCode } from './login.ts';
 import { logoAddress } from './mails.ts';
+import { limited } from './pace.ts';
 import { lock, sql } from './sql.ts';
 import { takeNote } from './tokens.ts';
 
@@ -80,7 +81,9 @@ function* claimCard(member: Utente): Waiting<void> {
 function* welcome(member: Utente): Waiting<void> {
   const app = member.app!;
   const { Codice, Email } = member;
-  yield* CVDB.Utils.createMemo(app, Codice, vltTipoNotifica.Utente, Codice);
+  yield* limited(app, { what: 'announcement', tooMany: () => false }, () =>
+    CVDB.Utils.createMemo(app, Codice, vltTipoNotifica.Utente, Codice),
+  );
   yield* member.inviaCredenziali(Email, ['@@logo@@', '%%username%%'], [logoAddress(), Email]);
   yield* claimCard(member); // last, or others who sign up would wait for this letter
   member.afterCommit(() => {

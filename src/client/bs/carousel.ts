@@ -131,7 +131,7 @@ export class BSCarousel extends Container {
     control.setAttribute('href', this.address());
     control.dataset['slide'] = command;
     leaveToKit(control);
-    this.domObj.append(control);
+    this.domObj.insertBefore(control, this.indObj ?? null); // the keyboard comes to the dots last
     return control;
   }
 

@@ -32,7 +32,7 @@ const fixed: Record<string, readonly string[]> = {
 const common = { className: 'mine', errorText: 'Wrong', disabled: true };
 
 /** Examples that show other sites, or move by themselves, are never the same twice. */
-const restless = ['map', 'hostedChart', 'chat', 'videoCall', 'payment', 'carousel', 'scroller', 'bsMenus'];
+const restless = ['map', 'hostedChart', 'chat', 'videoCall', 'payment', 'carousel', 'scroller'];
 const names = Object.keys(examples).filter((name) => !restless.includes(name));
 
 const below = (elements: readonly ElementConfig[] = []): ElementConfig[] =>
@@ -199,6 +199,7 @@ describeInChromium('widgets', () => {
       for (const one of below(elements)) {
         delete one.animations; // they take as long as pictures need to load
         delete one['duration']; // a movement would end in the middle of a gesture
+        delete one['autoStart']; // slides that move by themselves are never the same twice
         if (classOf(one) === 'SignaturePad') Object.assign(one, { minWidth: 1, maxWidth: 1 }); // a slow hand draws thick lines
       }
       const element = below(elements)[place]!;

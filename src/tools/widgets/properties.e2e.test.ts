@@ -129,7 +129,7 @@ describeInChromium('widgets', () => {
     const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: object[]) =>
       finger.send('Input.dispatchTouchEvent', { type, timestamp: (time += 0.01), touchPoints: points as [] });
     // On a slow machine a swipe would be too slow to be one, and the present be over before it is set.
-    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 5000);
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 10_000);
     time += 1;
     for (let count = 0; count < times; count++) {
       await send('touchStart', place);

@@ -26,6 +26,13 @@ test('what another client reports of its own page node changes nothing here', ()
   expect(server.events()).toEqual([]);
 });
 
+test('what has no value is taken from the page, which would show the word "null" or let nobody type', () => {
+  const { outerHTML } = nodeOf('a');
+  const cnt = { placeholder: 'Name', maxLength: 5, title: 'Yours' };
+  for (const set of [cnt, { placeholder: null, maxLength: null, title: null }]) update(set);
+  expect(nodeOf('a').outerHTML).toBe(outerHTML);
+});
+
 test('an error belongs to the value that comes with it, whatever their order', () => {
   update({ errorText: 'Bad', value: 'x', className: 'own' });
   expect(elementOf('a').srvError).toEqual({ message: 'Bad', value: 'x' });

@@ -110,6 +110,7 @@ function writeProperty(element: Element, name: string, set: PropertySet): void {
   else if (name === 'href') writeAddress(element, value);
   // Another client may have reported what a page node only tells, such as its size: that is passed over.
   else Reflect.set(domObj, name, name === 'src' && typeof value === 'string' ? abs(value) : value);
+  if (value === null && domObj.hasAttribute(name)) domObj.removeAttribute(name); // it would be the word "null", or a 0
   if (element.changeTrigger && isText) element.onAnimationTrigger(undefined, 'change');
 }
 

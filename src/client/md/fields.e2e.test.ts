@@ -152,6 +152,8 @@ describeInChromium('fields of the material family', () => {
     await update({ max: 300, value: 270 });
     for (const max of [100, 300]) await update({ max });
     expect([await value(), await part()]).toEqual(['270', '0.9']);
+    await update({ max: null, value: 40 });
+    expect(await part()).toBe('0.4');
     await page.locator('#f0').press('Home');
     expect(await told()).toEqual(['f0 errorText=', 'f0 value=0', 'f0 onChange']);
     await update({ visible: false });

@@ -23,6 +23,9 @@ export class MDSlider extends styled(Input, look) {
   override updateElement(set: PropertySet): void {
     if ('type' in set) set['type'] = 'range';
     super.updateElement(set);
+    const field = this.domObj as HTMLInputElement;
+    field.min ||= '0'; // as for the page; the kit would draw no line without them
+    field.max ||= '100';
     componentsOf(this.domObj).MaterialSlider?.change(); // the line follows the value and its limits
   }
 }

@@ -22,7 +22,7 @@ const properties: PropertyTable<MDToggle, Properties> = {
     textObj.textContent = text;
   },
   group({ inputObj }, name) {
-    inputObj.name = name;
+    inputObj.name = name ?? '';
   },
   disabled(toggle, given, set) {
     const disabled = Boolean(given) || Client.clientRole === 'ro';

@@ -111,8 +111,9 @@ describeInChromium('dialogs and popups of the material family', () => {
     expect([await dialogs(), await told()]).toEqual([[], [['dialog', 'chgProp', change]]]);
     await update({ visible: false });
     await update({ visible: true, shadow: 4 });
-    await send({ obj: 'other', id: 'updateElement', cnt: { visible: true } });
-    expect(await page.locator('dialog[open]').count()).toBe(2);
+    for (const cnt of [{ style: 'color: teal' }, { visible: true }])
+      await send({ obj: 'other', id: 'updateElement', cnt });
+    expect(await page.locator('dialog[open]:visible').count()).toBe(2);
     await close();
     expect(await page.evaluate(() => document.getElementById('app-ui')!.innerHTML)).toBe('');
   });

@@ -142,16 +142,16 @@ function applyStyle(element: Element, set: PropertySet): void {
   const { style: given, fromanim } = set;
   const style = typeof given === 'string' ? parseStyle(given) : (given as Record<string, unknown> | null);
   const target = (fromanim ? root : element.domObj).style;
+  const isHidden = element.visible === false && root.style.display === 'none'; // some widgets hide in another way
   if (!style || (!fromanim && Client.mainFrame.isEditing())) {
     target.cssText = style ? '' : String(given ?? '');
-    if (element.visible === false) hide(element); // what hid the element has gone with the rest
+    if (isHidden) hide(element); // what hid the element has gone with the rest
   }
   if (!style) return;
   set['style'] = style;
   for (const [name, entry] of Object.entries(style)) {
     const value = requireAbs(name) ? absStyle(String(entry ?? '')) : entry;
-    const isHidden = name === 'display' && element.visible === false && target === root.style;
-    if (isHidden && !(fromanim && value === 'none')) {
+    if (name === 'display' && isHidden && target === root.style && !(fromanim && value === 'none')) {
       element.oldDisplay = String(value ?? ''); // shown again, the element gets it
     } else if (typeof value === 'string' && value.indexOf('!important') > 0) {
       target.setProperty(dashed(name), value.replace('!important', '').trim(), 'important');

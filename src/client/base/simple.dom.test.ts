@@ -84,13 +84,16 @@ test('a key presses its button, unless that is hidden or disabled', () => {
   expect(pressed()).toBe(0);
 });
 
-test('a link that gets its address later is no button any more, and without one it leads nowhere', async () => {
+test('a link is a button while it has no address', async () => {
   server.open({ id: 'a', class: 'Link', events: ['onClick'] });
-  update({ href: 'https://club.example/' });
-  await Promise.resolve();
-  expect(nodeOf('a').hasAttribute('role')).toBe(false);
-  update({ href: null });
-  expect(nodeOf('a').hasAttribute('href')).toBe(false);
+  for (const [href, role] of [
+    ['https://club.example/', null],
+    [null, 'button'],
+  ]) {
+    update({ href });
+    await Promise.resolve();
+    expect(nodeOf('a').getAttribute('role')).toBe(role);
+  }
 });
 
 test('a link never runs what somebody has written', () => {

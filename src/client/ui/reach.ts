@@ -90,14 +90,13 @@ const holdsControls = (node: HTMLElement): boolean =>
     (child) => child.className !== 'press' && (child.matches(controls) || child.querySelector(controls)),
   );
 
-/** Like `reachClicks`, for a link, which the keyboard reaches by itself as soon as it has an address. */
+/** Like `reachClicks`, for a link, which the keyboard reaches by itself while it has an address. */
 export function reachLink(node: HTMLElement, names?: string[]): void {
-  if (node.hasAttribute('href')) return;
-  reachClicks(node, names);
-  if (node.getAttribute('role') !== 'button') return;
+  if (!names?.includes('onClick')) return;
+  if (!node.hasAttribute('href')) reachClicks(node, names);
   const addresses = new MutationObserver(() => {
-    addresses.disconnect();
-    unreach(node);
+    if (node.hasAttribute('href')) unreach(node);
+    else reachClicks(node, names);
   });
   addresses.observe(node, { attributeFilter: ['href'] });
 }

@@ -287,6 +287,7 @@ export class App {
       const session = this.sessions.get(sid);
       if (!session) return;
       if ('sessionName' in cnt) session.name = cnt.sessionName;
+      else if ('givesWay' in cnt) session.givesWay = cnt.givesWay;
       else session.timeout = ('waitsFor' in cnt ? cnt.waitsFor : cnt.sessionTimeout) || withoutClient;
     },
     ctop: ({ sid, cnt }) => this.sessions.addToken(sid, cnt.ctoken),

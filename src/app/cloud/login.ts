@@ -26,14 +26,18 @@ export function disprove(app: Session): void {
 export const proofOf = (app: Session): Proof | undefined => proofs.get(app);
 export const provedCode = (app: Session): string | undefined => proofs.get(app)?.member;
 
+/** In milliseconds. Somebody who signs up again and again would have all places of a network line. */
+const newFor = 30 * 86_400_000;
+
 /** Logs the member in on this session. Its trace is found by the e-mail from now on. */
 export function letIn(
   app: Session,
-  { Codice, Email }: Pick<Utente, 'Codice' | 'Email'>,
+  { Codice, Email, DataIscrizione }: Pick<Utente, 'Codice' | 'Email' | 'DataIscrizione'>,
   device?: string,
 ): void {
   prove(app, Codice, device);
   app.sessionName = Email;
+  app.giveWay(Date.now() - Number(DataIscrizione) < newFor);
 }
 
 /** The member who is logged in on this session. */

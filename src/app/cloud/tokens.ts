@@ -92,6 +92,7 @@ export function* creaTokenAccesso(app: Session, member: Utente): Waiting<string>
 interface Token {
   Codice: string;
   Email: string;
+  DataIscrizione: Date;
   hash: string;
   device: string;
 }
@@ -102,7 +103,8 @@ interface Token {
  */
 export function* enterWithToken(app: Session, email: string, token: string): Waiting<boolean> {
   yield* makeReady(app);
-  const text = `select Codice as "Codice", Email as "Email", hash, coalesce(device, hash) as device
+  const text = `select Codice as "Codice", Email as "Email", DataIscrizione as "DataIscrizione",
+      hash, coalesce(device, hash) as device
     from Utenti join z_accesso on member = Codice where Email = $1 and (until is null or until > now())`;
   const { rows } = yield* databaseOf(app).readShared(text, [String(email).toLowerCase()]);
   const known = (rows as unknown as Token[]).find(({ hash }) => fits(readCredential(hash), String(token)));

@@ -181,6 +181,8 @@ export function sessionOf(message: FromApp | ToApp): string | undefined {
 /** What the parent has to know of a session. */
 export type SessionParameter =
   | { sessionName: string }
+  /** Whether it makes room when its line has too many sessions, though it has a name. */
+  | { givesWay: boolean }
   /** Milliseconds without a client event after which the process ends the session. */
   | { sessionTimeout: number }
   /** Milliseconds that the session waits for its last client to come back. */

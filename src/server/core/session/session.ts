@@ -264,6 +264,10 @@ export class Session implements CommandQueue {
   waitForClients(ms: number): void {
     this.toMaster({ type: 'sespar', sid: this.id, cnt: { waitsFor: ms } });
   }
+  /** Whether the session makes room when its network line has too many, as it does without a name. */
+  giveWay(givesWay: boolean): void {
+    this.toMaster({ type: 'sespar', sid: this.id, cnt: { givesWay } });
+  }
   /** Answers the REST request that is being served. Its files stay only when the answer says that they are `taken`. */
   sendResponse(code: number, text?: unknown, options?: RestOptions): void {
     lifecycle.sendResponse(this, code, text, options);

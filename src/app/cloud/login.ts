@@ -26,18 +26,21 @@ export function disprove(app: Session): void {
 export const proofOf = (app: Session): Proof | undefined => proofs.get(app);
 export const provedCode = (app: Session): string | undefined => proofs.get(app)?.member;
 
-/** In milliseconds. Somebody who signs up again and again would have all places of a network line. */
-const newFor = 30 * 86_400_000;
+const month = 30 * 86_400_000;
+
+/** Somebody may have signed up again and again: what new members use up together is not that of the others. */
+export const isNewcomer = ({ DataIscrizione }: Pick<Utente, 'DataIscrizione'>): boolean =>
+  Date.now() - Number(DataIscrizione) < month;
 
 /** Logs the member in on this session. Its trace is found by the e-mail from now on. */
 export function letIn(
   app: Session,
-  { Codice, Email, DataIscrizione }: Pick<Utente, 'Codice' | 'Email' | 'DataIscrizione'>,
+  member: Pick<Utente, 'Codice' | 'Email' | 'DataIscrizione'>,
   device?: string,
 ): void {
-  prove(app, Codice, device);
-  app.sessionName = Email;
-  app.giveWay(Date.now() - Number(DataIscrizione) < newFor);
+  prove(app, member.Codice, device);
+  app.sessionName = member.Email;
+  app.giveWay(isNewcomer(member)); // or they could have all places of a network line
 }
 
 /** The member who is logged in on this session. */

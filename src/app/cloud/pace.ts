@@ -40,7 +40,7 @@ const limits = {
   signUp: { minutes: 60, connection: 20, address: 500, pause: 20_000 },
   /** New members of whom the notice board tells, and phones: or a flood of them would leave nothing else there. */
   announcement: { minutes: day, address: 200 },
-  /** Letters to new members. */
+  /** Letters to new members, also with a new password: a stranger may have many accounts, and uses up none of the others' letters. */
   welcome: letters,
   /** Letters about what somebody has booked: strangers on a line don't use up those of its members. */
   booking: { ...letters, member: 20 },

@@ -17,6 +17,7 @@ const fixed: Record<string, readonly string[]> = {
   AppBanner: ['force', 'itunesAppId', 'title', 'author'],
   Autocomplete: ['canFilter'],
   BSGroup: ['justified', 'name'],
+  BSNavLink: ['active'], // a tab takes it from the others
   BSPanel: ['collapsed'], // the kit leaves marks of its movement, which nobody sees
   Interactable: ['dragAcceptedElements', 'resizeAcceptedElements', 'dropAcceptedElements'], // it tells only of those that it was made with
   IonNavController: ['selectedPage'], // pages that have shown keep the margins that they had

@@ -69,12 +69,14 @@ function reach(node: HTMLElement, role?: string): void {
 
 const watched = new WeakSet<HTMLElement>();
 
-/** Controls may come into a node later, or go: it is reached by what it holds then. */
+/** Controls may come into a node later, even before its button, or go: it is reached by what it holds then. */
 function watch(node: HTMLElement): void {
   watched.add(node);
   const changes = new MutationObserver(() => {
     const isWhole = node.getAttribute('role') === 'button';
-    if ((!isWhole && !pressOf(node)) || isWhole !== holdsControls(node)) return;
+    const press = pressOf(node);
+    if (!isWhole && !press) return; // it is out of reach on purpose
+    if (holdsControls(node) ? press === node.firstElementChild : isWhole) return;
     reach(node);
     changes.takeRecords();
   });
@@ -82,8 +84,8 @@ function watch(node: HTMLElement): void {
 }
 
 /** The button by which the keyboard presses what can't be one as a whole. */
-const pressOf = ({ firstElementChild: first }: HTMLElement): globalThis.Element | undefined =>
-  first?.className === 'press' ? first : undefined;
+const pressOf = ({ children }: HTMLElement): globalThis.Element | undefined =>
+  [...children].find(({ className }) => className === 'press');
 
 const holdsControls = (node: HTMLElement): boolean =>
   [...node.children].some(

@@ -161,9 +161,11 @@ test('a new document whose save has got no answer is stored once, also when its 
 
 /** The cloud stores the author, and its answer is lost. */
 async function saveUnheard(author: Autore): Promise<void> {
+  let save: unknown;
   wire.pass = (cnt, bytes) => {
-    const text = JSON.stringify(cnt);
-    if (text.includes('"type":"res"') && text.includes(`"${author.Nome}"`)) phone.cut();
+    const { cmd, uid, cmdId } = (cnt.params ?? {}) as { cmd?: { id: string }; uid?: string; cmdId?: string };
+    if (cmd?.id === 'remoteSave') save = uid;
+    else if (cmdId && cmdId === save) phone.cut();
     return pass(cnt, bytes);
   };
   expect(await outcome(author.save())).toBe(false);

@@ -154,6 +154,7 @@ describeInChromium('widgets', () => {
     const req = { ...bsRequirements, ...mdRequirements, ...examples[name]!.requirements };
     await page.evaluate(() => {
       for (const open of [...Client.mainFrame.views]) open.close();
+      document.getSelection()!.removeAllRanges(); // texts that are tapped tell where it is
     });
     await page.clock.runFor(1000);
     await page.evaluate(

@@ -88,7 +88,6 @@ export function nameControl(field: Labelled, control: HTMLElement, ...others: HT
     // The row's text may come later. An empty label of its own would hide the placeholder from them.
     const label = field.labelObj?.textContent ? field.labelObj : rowLabel(field)?.domObj;
     const ids = [label, ...others].map((node) => node?.id).filter(Boolean);
-    if (control.hasAttribute('aria-label')) return;
     if (ids.length) control.setAttribute('aria-labelledby', ids.join(' '));
     else control.removeAttribute('aria-labelledby');
   });

@@ -47,9 +47,11 @@ const controls = 'button, input, select, textarea, a[href], [tabindex]';
  */
 export function reachClicks(node: HTMLElement, names?: string[]): void {
   if (!names?.includes('onClick') || node instanceof HTMLButtonElement) return;
-  const role = rowRole(node.parentElement);
+  const { parentElement: outer } = node;
+  const role = rowRole(outer);
   reach(node, role);
-  if (!role && !watched.has(node)) watch(node);
+  // Texts and icons, which hold no widgets, are not in the page yet.
+  if (outer && !role && !watched.has(node)) watch(node);
 }
 
 function reach(node: HTMLElement, role?: string): void {

@@ -43,8 +43,11 @@ const conditions: Condition[] = [
   ['Autore', 'n1*', ({ parent }) => (parent as Autore).Nome.startsWith('n1')],
 ];
 
-/** A book that a reader prefers stays, one that was moved is gone with its former author, and a new one needs its author. */
-const refusals = /FK_Preferito|somebody else has changed or deleted|IDAutore/i;
+/**
+ * A book that a reader prefers stays, one that was moved is gone with its former author and takes no new copies, and a new one
+ * needs its author.
+ */
+const refusals = /FK_Preferito|somebody else has changed or deleted|FK_Libro|IDAutore/i;
 
 /** Whatever happens to documents that stay open, after each save the database holds just what they say. `use` gives the session that has them, and `line` what may fail on their way there. */
 export function describeSaves(open: () => Session, use = open, line?: Line): void {

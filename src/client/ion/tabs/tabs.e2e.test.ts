@@ -42,7 +42,7 @@ describeInChromium('tabs', () => {
   const told = (): Promise<string[]> => page.evaluate(() => server.events().map(({ id }) => id));
   const pageReport = ['chgProp', 'onChangePage'];
 
-  test('pages slide, and the bar stands below the header of the one that comes', async () => {
+  test('pages slide, and the bar stands below the header of the one that comes, also when that grows', async () => {
     await open('change');
     expect(await places()).toEqual({ a: 0, bar: 50 });
     const atFirst = await page.evaluate(() => {
@@ -52,6 +52,8 @@ describeInChromium('tabs', () => {
     expect(atFirst).toEqual([0, 400]);
     await expect.poll(places).toEqual({ c: 0, bar: 80 });
     expect(await told()).toEqual([...pageReport, ...pageReport, 'onEndAnimation']);
+    await page.evaluate(() => void (nodeOf('c-header').style.height = '95px'));
+    await expect.poll(places).toEqual({ c: 0, bar: 95 });
   });
 
   test('a change during another one completes it', async () => {

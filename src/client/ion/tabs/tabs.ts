@@ -6,7 +6,7 @@ import { publish } from '../../runtime/namespace.ts';
 import { Container } from '../../base/container/container.ts';
 import { consume, type PropertyTable } from '../../ui/consume.ts';
 import { takeEvent } from '../../ui/events.ts';
-import { later } from '../../runtime/element/owned.ts';
+import { later, owned } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
 import { report, type Listened } from '../../ui/report.ts';
 import { make } from '../../ui/make.ts';
@@ -62,6 +62,8 @@ export class IonTabs extends Container {
   declare shownPage?: IonTab | undefined;
   declare changePageAnimation?: TriggeredAnimation;
   declare sendChange?: boolean;
+  /** Sees the headers of the page that shows change their height. */
+  declare headerSizes: ResizeObserver;
   /** Completes the change of page that the user sees right now. */
   declare endChange?: (() => void) | undefined;
 
@@ -73,6 +75,8 @@ export class IonTabs extends Container {
     this.tabhl = make('tab-highlight');
     this.tabbar = make('ion-tabbar', 'show-tabbar', this.tabhl);
     this.tabbar.setAttribute('role', 'tablist');
+    this.headerSizes = new ResizeObserver(() => this.placeBar());
+    owned(this, () => this.headerSizes.disconnect());
     later(this, paintBarAfter, () => {
       const filler = make('div');
       this.tabbar.append(filler);
@@ -174,6 +178,11 @@ export class IonTabs extends Container {
       if (!isOnlyButton) page.refresh();
     }
     this.placeBar();
+    this.headerSizes.disconnect();
+    for (const header of this.headers()) this.headerSizes.observe(header);
+  }
+  private headers(): HTMLElement[] {
+    return [...(this.shownPage?.domObj.querySelectorAll<HTMLElement>('ion-header') ?? [])];
   }
 
   /** The mark lies under the selected button, and a bar at the top below the headers of the page. */
@@ -182,9 +191,8 @@ export class IonTabs extends Container {
     if (!link) return;
     this.tabhl.style.transform = `translate3d(${link.offsetLeft}px, 0px, 0px) scaleX(${link.offsetWidth})`;
     this.tabhl.className = 'animate';
-    const above = this.placement === 'top' ? this.shownPage : undefined;
-    const headers = [...(above?.domObj.querySelectorAll<HTMLElement>('ion-header') ?? [])];
-    this.tabbar.style.marginTop = `${headers.reduce((sum, { offsetHeight }) => sum + offsetHeight, 0)}px`;
+    const above = this.placement === 'top' ? this.headers() : [];
+    this.tabbar.style.marginTop = `${above.reduce((sum, { offsetHeight }) => sum + offsetHeight, 0)}px`;
   }
   override onResize(event?: Event): void {
     this.placeBar();

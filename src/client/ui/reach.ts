@@ -59,8 +59,8 @@ function reach(node: HTMLElement, role?: string): void {
   if (!role && !holdsControls(node)) return actAsButton(node);
   if (role) node.setAttribute('role', role);
   const { id } = node.querySelectorAll(':is(h1, h2, h3, h4, h5, h6)[id]')[0] ?? node;
-  // Alone, "Join" would not say what; "Remove Como" does.
-  for (const button of node.querySelectorAll('button[id]:not([aria-label])')) {
+  // Alone, "Join" would not say what; the button of a chip does.
+  for (const button of node.querySelectorAll('button[id]:not(ion-chip > *)')) {
     button.setAttribute('aria-labelledby', `${button.id} ${id}`);
   }
   const press = make('button', 'press');

@@ -37,7 +37,7 @@ export interface AppPlaces {
   www: string;
 }
 
-/** How long things may take; tests shorten it. */
+/** How long things may take; tests change it. */
 export interface Patience {
   /** For the answer to an HTTP request. */
   answer: number;
@@ -49,6 +49,8 @@ export interface Patience {
   watch: number;
   /** For a socket that does not say whose it is. */
   silence: number;
+  /** For the answer to a ping, which comes after all that is on the way to the client. */
+  ping: number;
 }
 
 export const patience: Patience = {
@@ -57,6 +59,7 @@ export const patience: Patience = {
   sweep: 5000,
   watch: 10_000,
   silence: 30_000,
+  ping: 9000,
 };
 
 const statusEvery = 60_000;

@@ -30,14 +30,14 @@ export function openSockets(
   app: App,
   settings: Settings,
   publicUrl: string,
-  { silence }: Patience,
+  { silence, ping }: Patience,
 ): Server {
   const io = new Server(server, {
     serveClient: false,
     maxHttpBufferSize: settings.messageLimit,
     // Both sides notice within their sum that a line is dead.
     pingInterval: 5000,
-    pingTimeout: 9000,
+    pingTimeout: ping,
     perMessageDeflate: { threshold: 4096, serverNoContextTakeover: true, clientNoContextTakeover: true },
     cors: { origin: (origin, answer) => answer(null, origin !== undefined && isListed(origin, settings)) },
     allowRequest: (request, answer) => {

@@ -163,6 +163,7 @@ test('what a failed statement says stays on the server', async () => {
   const output = vi.spyOn(console, 'log').mockImplementation(() => {});
   await tracking('alter table issues rename to away');
   const { err } = await command(session, { op: 'gettickets' });
+  const recorded = JSON.stringify(session.dttobj.currRequest); // it ends soon
   await command(session, ticket());
   await tracking('alter table away rename to issues');
   expect(output.mock.calls.join().match(/App\.Session\.\w+/g)).toEqual([
@@ -170,7 +171,7 @@ test('what a failed statement says stays on the server', async () => {
     'App.Session.feedbackCommand',
   ]);
   expect(err).toEqual({ err: 'The feedback server has a problem' });
-  expect(JSON.stringify(session.dttobj.currRequest)).toMatch(/Feedback query error: .*issues.* \(select \*/);
+  expect(recorded).toMatch(/Feedback query error: .*issues.* \(select \*/);
   output.mockRestore();
 });
 

@@ -237,7 +237,7 @@ test('a save that comes twice is done once, and not at all when the phone has go
   const { DO } = phone.sync;
   const author = new Autore(phone.session, { Nome: 'Banti' });
   author.inserted = true;
-  author.Libri.insert({ Titolo: 'Artemisia' });
+  for (let i = 0; i < 300; i++) author.Libri.insert({ Titolo: `Parte ${i}` });
   const send = (attempt: number, command: object): Promise<unknown> =>
     outcome(DO.sendCommand({ ...command, uid: 'Banti', attempt }));
   const save = { id: 'remoteSave', opts: {}, doc: author.intoJSON(withState) };

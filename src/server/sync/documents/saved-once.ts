@@ -18,8 +18,10 @@ class NamedSave extends Single {
 }
 
 const saves = new Latest<string, NamedSave>(1000);
-/** Of larger trees, and of longer texts, nothing is kept: they would fill memory, and writing them stops everybody. */
-const [mostDocuments, longestText] = [200, 20_000];
+/** Of larger trees nothing is kept: writing them would stop everybody. */
+const mostDocuments = 2000;
+/** Characters that are kept of all saves together; the latest stay. */
+const mostText = 20_000_000;
 
 const keyOf = ({ uid, attempt }: SaveName): string => `${uid} ${attempt}`;
 
@@ -49,12 +51,18 @@ export function* saveOnce(doc: Document, options: SaveOptions, name?: SaveName):
 function* store(save: NamedSave, key: string, doc: Document, options: SaveOptions): Waiting<boolean> {
   try {
     const good = yield* doc.save(options);
-    const text = good && doc.getAllDocuments().length <= mostDocuments ? formOf(doc) : '';
-    if (text && text.length <= longestText) save.stored = text;
+    if (good && doc.getAllDocuments().length <= mostDocuments) save.stored = formOf(doc);
+    forgetOldest();
     return good;
   } finally {
     if (save.stored === undefined) saves.delete(key);
   }
+}
+
+function forgetOldest(): void {
+  let room = mostText;
+  for (const [key, { stored }] of [...saves].reverse())
+    if (stored !== undefined && (room -= stored.length) < 0) saves.delete(key);
 }
 
 const formOf = (doc: Document): string => doc.intoJSON({ ...withState, asString: true }) as string;

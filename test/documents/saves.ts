@@ -65,6 +65,8 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       docs.length ? chance.pick(docs) : undefined;
     /** Its save has got no answer; the others may be saved already. */
     let unanswered: Document | undefined;
+    /** The answer to a save has come late: it may tell of a document that was saved before. */
+    let isLate = false;
     /** Several saves run, and each would have to be tried again. */
     let isBusy = false;
     const present = (): Autore[] =>
@@ -86,6 +88,7 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       unanswered = doc;
       for (let n = doc ? below(4) : 0; n > 0; n--) await chance.step(changes);
       unanswered = undefined;
+      isLate = true;
       return await outcome(work());
     };
     const saveOne = async (doc: Document): Promise<void> => {
@@ -116,7 +119,13 @@ export function describeSaves(open: () => Session, use = open, line?: Line): voi
       isBusy = false;
     };
     const saveAll = async (): Promise<void> => {
-      for (const doc of [...authors]) await saveOne(doc);
+      do {
+        isLate = false;
+        for (const doc of [...authors]) {
+          await saveOne(doc);
+          expect(authors.includes(doc) && doc.isModified()).toBe(false);
+        }
+      } while (isLate);
     };
     const newAuthor = (): void => {
       const doc = below(3)

@@ -1,6 +1,7 @@
 import { compareValues } from '../../core/locale/compare.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
 import { callWidget, type RemElem } from '../../core/ui/rem-elem.ts';
+import type { DataColumn } from '../columns.ts';
 import type { AnyMap } from '../datamap.ts';
 import type { DataRow } from '../row.ts';
 import type { RowElementEntry } from './bindings.ts';
@@ -10,7 +11,7 @@ import type { RowElementEntry } from './bindings.ts';
  * belongs to the record, and stays beside it when the elements go on to other rows.
  */
 interface Entered {
-  record: DataRow | unknown[];
+  row: DataRow;
   /** The field in the template, and the property that holds what was entered. */
   field: string;
   property: string;
@@ -19,23 +20,19 @@ interface Entered {
 
 const entered = new WeakMap<AnyMap, Entered[]>();
 
-/** What tells a record from others, also when it is loaded again: its keys, or only the row when it has none. */
-function recordOf(map: AnyMap, row: DataRow): DataRow | unknown[] {
+/** Whether both rows are the same record: a list that loads again has new rows. Those that are not stored yet have no key. */
+function isSame(map: AnyMap, row: DataRow, other: DataRow): boolean {
+  if (row === other) return true;
   const keys = map.schema!.getColumns(true).filter(({ pk }) => pk);
-  return keys.length ? keys.map((key) => row.getValueContainer(key)[key.name] as unknown) : row;
+  const valueOf = (one: DataRow, key: DataColumn): unknown => one.getValueContainer(key)[key.name] ?? null;
+  return (
+    keys.length > 0 &&
+    keys.every((key) => valueOf(row, key) !== null && compareValues(valueOf(row, key), valueOf(other, key)))
+  );
 }
 
-const isSame = (record: Entered['record'], other: Entered['record']): boolean =>
-  Array.isArray(record) && Array.isArray(other)
-    ? record.every((key, i) => compareValues(key, other[i]))
-    : record === other;
-
-function enteredBeside(map: AnyMap, row: DataRow): Entered[] {
-  const all = entered.get(map);
-  if (!all) return [];
-  const record = recordOf(map, row);
-  return all.filter((one) => isSame(one.record, record));
-}
+const enteredBeside = (map: AnyMap, row: DataRow): Entered[] =>
+  entered.get(map)?.filter((one) => isSame(map, one.row, row)) ?? [];
 
 /** A user has entered something that no column takes. */
 export function noteEntered(row: DataRow, element: RemElem, property: string, value: unknown): void {
@@ -44,8 +41,7 @@ export function noteEntered(row: DataRow, element: RemElem, property: string, va
   if (!map || !field) return;
   const earlier = enteredBeside(map, row).find((one) => one.field === field && one.property === property);
   if (earlier) earlier.value = value;
-  else
-    entered.set(map, [...(entered.get(map) ?? []), { record: recordOf(map, row), field, property, value }]);
+  else entered.set(map, [...(entered.get(map) ?? []), { row, field, property, value }]);
 }
 
 /** The row's element is about to leave it; the app may have changed there what was entered. */
@@ -59,13 +55,11 @@ export function showEntered(
   row: DataRow,
 ): void {
   const map = row.datamap!;
-  if (former === row) return;
   const pads = Object.values(copies as Record<string, RemElem>).filter(
     (copy) => copy.class === 'SignaturePad',
   );
   if (!pads.length && !entered.has(map)) return;
-  if (former && isSame(recordOf(map, former), recordOf(map, row))) return;
-  if (former) {
+  if (former && !isSame(map, former, row)) {
     for (const pad of pads) callWidget(pad, 'clear'); // the screen does not know what is drawn there
     const design: RemElem[] = [];
     map.template!.allElements(design);

@@ -221,4 +221,17 @@ test('what is entered stays beside its record when the list loads again, and a s
   expect(pieces()).toEqual([null, null, '5']);
   expect(await clearedBy(() => (iscritti.orderBy = 'Codice desc'))).toEqual([0, 1, 2]);
   expect(pieces()).toEqual([null, '5', null]);
+  // New ones have no key yet.
+  codes = [];
+  await client.after(() => iscritti.reload());
+  iscritti.add({});
+  await client.settle();
+  await client.send({
+    obj: client.named('pezzi')[0]!.id,
+    id: 'chgProp',
+    content: { name: 'value', value: '2' },
+  });
+  iscritti.add({});
+  await client.settle();
+  expect(pieces()).toEqual(['2', null]);
 });

@@ -118,9 +118,11 @@ export function leaveToHook(row: DataRow): void {
 
 export function attach(row: DataRow, entry: Entry, rownum?: number): void {
   const map = row.datamap!;
-  if (row.uiProps.entry !== entry) row.detachElement(true); // in a window rows change places under their elements
   const { element, append } = entry;
-  showEntered(entry, row);
+  if (row.uiProps.entry !== entry) {
+    row.detachElement(true); // in a window rows change places under their elements
+    showEntered(entry, row);
+  }
   row.uiProps.entry = Object.assign(entry, { row });
   if (append && !map.useWindow) row.spliced = true;
   element.setDataRow(row);

@@ -17,7 +17,16 @@ const tree = [
   {
     class: 'Container',
     name: 'lista',
-    children: [{ class: 'Container', name: 'riga', children: [{ class: 'Span', name: 'titolo' }] }],
+    children: [
+      {
+        class: 'Container',
+        name: 'riga',
+        children: [
+          { class: 'Span', name: 'titolo' },
+          { class: 'Input', name: 'pezzi' },
+        ],
+      },
+    ],
   },
   { class: 'DataMap', name: 'eventi', p, useWindow: true, template: 'riga', fills: { titolo: 'Titolo' } },
 ] as const satisfies readonly Definition[];
@@ -98,6 +107,25 @@ byChance('whatever happens, each row in the window shows in its place', 10, asyn
     }
     expect(texts.length).toBeLessThanOrEqual(map.count);
   }
+});
+
+test('what was entered last stays beside a row that comes back to a former element', async () => {
+  const [lago, monte] = ['Lago', 'Monte'].map((Titolo) => map.add({ Titolo }));
+  const fieldOf = (place: number): Shown =>
+    list().children.findLast((row) => row['d'] !== false && row['rn'] === place)!.children[1]!;
+  const enter = (place: number, value: string): Promise<unknown> =>
+    client.send({ obj: fieldOf(place).id, id: 'chgProp', content: { name: 'value', value } });
+  const show = async (...deleted: [boolean, boolean]): Promise<void> => {
+    [lago!.deleted, monte!.deleted] = deleted;
+    await ask(0, 2);
+  };
+  await show(false, false);
+  await enter(1, '5');
+  await show(false, true);
+  await show(true, false);
+  await enter(0, '7');
+  await show(false, false);
+  expect([shown(), fieldOf(1)['v']]).toEqual([['Lago', 'Monte'], '7']);
 });
 
 test('rows that are missing load by pages; of two requests the newer one counts', async () => {

@@ -52,6 +52,8 @@ export interface SyncConnectOutcome {
   attempts?: number | undefined;
   /** Whether what the phone has shown lets its member in. */
   entered?: boolean;
+  /** Whether this cloud tells what has become of a save. An older one leaves the question without an answer. */
+  answersSaves?: boolean;
   [more: string]: unknown;
 }
 

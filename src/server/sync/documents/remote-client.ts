@@ -119,6 +119,7 @@ export function* sendSave(plugin: SyncDO, doc: Document, options: SaveOptions): 
       return take(sent, answer);
     },
     *ask(sent) {
+      if (!plugin.answersSaves) return;
       const answer = yield* plugin.sendCommand({ id: 'saveAnswer', ...name });
       if (answer) take(sent, answer);
     },

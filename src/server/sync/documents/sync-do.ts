@@ -70,6 +70,8 @@ export class SyncDO extends SyncPlugin {
   declare requestingStoredMessages?: number | undefined;
   /** On the phone: its own changes that the cloud has, by `uid`, until they have come back. */
   declare readonly confirmed: Map<string, SyncMessage>;
+  /** On the phone: the cloud tells what has become of a save. */
+  declare answersSaves: boolean;
   declare perfLog: DocumentPerformanceLog;
 
   /** The synchronization of a new link is being prepared; there is a newer one. */
@@ -95,6 +97,7 @@ export class SyncDO extends SyncPlugin {
       notifyDocUpdates: false,
       isSynchronized: false,
       confirmed: new Map(),
+      answersSaves: false,
       perfLog: new DocumentPerformanceLog(this),
       starting: new Single(),
       startAgain: false,
@@ -172,6 +175,8 @@ export class SyncDO extends SyncPlugin {
     this.inbox.reopen();
     this.retry.reset();
     if (sync.isServer) yield* refuseOtherTables(this, outcome);
+    if (sync.isServer) outcome.answersSaves = true;
+    else if (outcome.success) this.answersSaves = outcome.answersSaves === true;
     outcome['skip'] = false;
     yield* super.fireOnConnect(outcome);
     if (sync.isServer) {

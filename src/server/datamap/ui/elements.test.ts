@@ -188,6 +188,7 @@ const padTree = [
           { class: 'Input', name: 'pezzi' },
         ],
       },
+      { class: 'Span', name: 'altra' },
     ],
   },
   {
@@ -201,7 +202,7 @@ class Signed extends screen(padTree) {}
 publish('Test.SignedRows', Signed);
 
 test('what is entered stays beside its record when the list loads again, and a signature at least goes to no other one', async () => {
-  const { iscritti } = client.session.show(Signed);
+  const { iscritti, altra } = client.session.show(Signed);
   let codes = [1, 2, 3];
   answerWith(iscritti, () => codes.map((Codice) => ({ Codice })));
   const clearedBy = async (change: () => unknown): Promise<number[]> => {
@@ -234,4 +235,11 @@ test('what is entered stays beside its record when the list loads again, and a s
   iscritti.add({});
   await client.settle();
   expect(pieces()).toEqual(['2', null]);
+  // Another template has no such field.
+  await client.after(() => iscritti.reload());
+  iscritti.template = altra;
+  codes = [2, 3];
+  await client.after(() => iscritti.reload());
+  await client.settle();
+  expect(client.named('altra')).toHaveLength(2);
 });

@@ -49,18 +49,23 @@ test('a box with a button in it is pressed by another one, and both say what the
 test.each([
   ['a button comes into it', 'insertBefore', { child: { id: 'join', c: 'Button' } }],
   ['a link in it gets an address', 'updateElement', { href: 'https://club.example/' }],
-])('a box that is pressed as a whole is no button any more when %s', async (_, id, cnt) => {
-  const children = [{ id: 'link', class: 'Link' }];
-  server.open({ id: 'a', class: 'Container', events: ['onClick'], children });
-  const { role } = nodeOf('a');
-  server.send({ obj: id === 'insertBefore' ? 'a' : 'link', id, cnt });
-  await Promise.resolve();
-  expect([role, nodeOf('a').role || null, nodeOf('a').firstElementChild!.className]).toEqual([
-    'button',
-    null,
-    'press',
-  ]);
-});
+])(
+  'a box that is pressed as a whole is no button any more, and keeps the focus, when %s',
+  async (_, id, cnt) => {
+    const children = [{ id: 'link', class: 'Link' }];
+    server.open({ id: 'a', class: 'Container', events: ['onClick'], children });
+    const { role } = nodeOf('a');
+    nodeOf('a').focus();
+    server.send({ obj: id === 'insertBefore' ? 'a' : 'link', id, cnt });
+    await Promise.resolve();
+    expect([role, nodeOf('a').role || null, document.activeElement!.className]).toEqual([
+      'button',
+      null,
+      'press',
+    ]);
+    expect(document.activeElement).toBe(nodeOf('a').firstElementChild);
+  },
+);
 
 test('a new text keeps the button by which the keyboard presses its box', () => {
   server.open({ id: 'a', class: 'Container', events: ['onClick'], innerHTML: '<input>' });

@@ -79,15 +79,18 @@ function watch(node: HTMLElement): void {
     const press = pressOf(node);
     if (!isWhole && !press) return; // it is out of reach on purpose
     if (holdsControls(node) ? press === node.firstElementChild : isWhole) return;
+    const { activeElement: focused } = document;
     reach(node);
+    if (focused && (focused === node || focused === press))
+      (pressOf(node) ?? node).focus({ preventScroll: true });
     changes.takeRecords();
   });
   changes.observe(node, { childList: true, subtree: true, attributeFilter: ['href', 'tabindex'] });
 }
 
 /** The button by which the keyboard presses what can't be one as a whole. */
-const pressOf = ({ children }: HTMLElement): globalThis.Element | undefined =>
-  [...children].find(({ className }) => className === 'press');
+const pressOf = ({ children }: HTMLElement): HTMLElement | undefined =>
+  ([...children] as HTMLElement[]).find(({ className }) => className === 'press');
 
 const holdsControls = (node: HTMLElement): boolean =>
   [...node.children].some(

@@ -12,9 +12,12 @@ import { placeOf, type Place } from './place.ts';
 function optionsOf(hint: Hint, given: unknown): Record<string, string> {
   const isRecord = typeof given === 'object' && given !== null;
   if (!isRecord) return { [hint === 'tooltip' ? 'original-title' : 'content']: String(given ?? '') };
-  const options = Object.entries(given).map(([name, value]) => [name, String(value ?? '')]);
-  const title = options.filter(([name]) => name === 'title').map(([, text]) => ['original-title', text]);
-  return Object.fromEntries([...options, ...title]) as Record<string, string>;
+  const options = Object.fromEntries(
+    Object.entries(given).map(([name, value]) => [name, String(value ?? '')]),
+  );
+  const { title } = options;
+  // A popover's title does without: the text of a tooltip at the same node would go with it.
+  return hint === 'tooltip' && title !== undefined ? { ...options, 'original-title': title } : options;
 }
 
 const hints = ['tooltip', 'popover'] as const;

@@ -54,6 +54,13 @@ test('a hint is as it was last described, and goes when nothing is said any more
   expect(seen).toEqual([['At ten', 'popover fade right in'], [undefined]]);
 });
 
+test('a tooltip keeps its text when the popover beside it goes', () => {
+  open('BSButton', { tooltip: 'At nine', popover: { title: 'Start', content: 'At the lake' } });
+  update({ popover: null });
+  act('mouseover');
+  expect(shown()).toEqual(['At nine']);
+});
+
 test('while a screen is designed, the kit shows nothing', () => {
   server.frame.isEditing = () => true;
   open('BSText', { tooltip: 'At nine', popover: 'Sunday' });

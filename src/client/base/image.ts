@@ -27,6 +27,7 @@ export class Image extends Element {
   override updateElement(set: PropertySet): void {
     this.purgeMyProp(set);
     for (const side of ['width', 'height']) if (set[side] === '') delete set[side];
+    if (set['alt'] === null) set['alt'] = ''; // without the attribute screen readers would say the file's name
     const { src } = set;
     delete set['src'];
     super.updateElement(set); // may bring the animation with which this very address loads

@@ -120,6 +120,12 @@ test('a picture of symbols shows one at a time', () => {
   ]);
 });
 
+test('a picture whose text is taken away is an ornament again, not the name of its file', () => {
+  server.open({ id: 'a', class: 'Image', alt: 'The lake' });
+  update({ alt: null });
+  expect(nodeOf('a').getAttribute('alt')).toBe('');
+});
+
 test('entries of the page head come and go', () => {
   const send = (id: string, cnt: object): void => server.send({ obj: 'header-list-ui', id, cnt });
   const head = (): string => document.head.innerHTML;

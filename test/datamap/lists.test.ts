@@ -170,7 +170,7 @@ byChance(
     const type = async (field: string, shownThere: () => QueryRow | null | undefined): Promise<void> => {
       const author = chance.pick(everybody);
       await author.settle();
-      const [row, value] = [shownThere(), `t${below(1000)}`];
+      const [row, value] = [shownThere(), `t${below(1e9)}`];
       if (!row) return;
       const obj = author.named(field)[0]!.id;
       await author.send({ obj, id: 'chgProp', content: { name: 'value', value } });
@@ -191,7 +191,7 @@ byChance(
       if (!shown.length) return;
       const field = chance.pick(shown).children.find((one) => one['n'] === 'qui')!;
       const row = map.rows.find((one) => titleOf(one) === field['v']);
-      const value = `w${below(100000)}`;
+      const value = `w${below(1e9)}`;
       await person.send({ obj: field.id, id: 'chgProp', content: { name: 'value', value } });
       expect(titleOf(row)).toBe(value);
     };

@@ -6,7 +6,7 @@ import { settings } from '../../server/services/settings.ts';
 
 /**
  * How often something may be tried. Each try counts for whom it could hurt. Many people may share an address, so its limit lies
- * far above what an evening at the clubhouse brings, and where it is reached, the others there only wait a little.
+ * far above what an evening at the clubhouse brings. Beyond it the others there only wait a little, where there is a pause.
  */
 interface Limit {
   minutes: number;

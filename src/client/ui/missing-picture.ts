@@ -1,5 +1,5 @@
 import type { Element } from '../runtime/element/element.ts';
-import { reportFault } from './report.ts';
+import { reportFault } from '../runtime/element/report-fault.ts';
 
 /** Tells when a picture does not load. Until one does, a quiet field stands for it, where browsers draw a torn one. */
 export function noteMissing(widget: Element, image: HTMLImageElement): void {

@@ -28,9 +28,3 @@ export const changeOf = (widget: Element, name: string, value: unknown): UiEvent
 export function answer(widget: Element, cbId: string, res?: unknown): void {
   Client.mainFrame.sendEvents([eventOf(widget, 'cb', { res, cbId })]);
 }
-
-/** Notes in the server's trace what is wrong with something that a widget was given. */
-export function reportFault(widget: Element, message: string): void {
-  const content = { id: widget.id, error: { message } };
-  Client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content }]);
-}

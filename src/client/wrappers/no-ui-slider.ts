@@ -11,7 +11,8 @@ import { takeEvent } from '../ui/events.ts';
 import { keepTouches } from '../ui/keep-touches.ts';
 import { libraryOptions, type LibraryOptions } from '../ui/library-options.ts';
 import { later, owned } from '../runtime/element/owned.ts';
-import { answer, changeOf, eventOf, reportFault } from '../ui/report.ts';
+import { answer, changeOf, eventOf } from '../ui/report.ts';
+import { reportFault } from '../runtime/element/report-fault.ts';
 import { besideLibrary } from './library-classes.ts';
 
 /** ms between two reports of a handle that is dragged. */

@@ -8,7 +8,8 @@ import { Element, type PropertySet, type WidgetDefinition } from '../runtime/ele
 import { Client, publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { later, owned } from '../runtime/element/owned.ts';
-import { changeOf, eventOf, reportFault } from '../ui/report.ts';
+import { changeOf, eventOf } from '../ui/report.ts';
+import { reportFault } from '../runtime/element/report-fault.ts';
 import { soon } from '../ui/soon.ts';
 import { endsOf, shownValue } from './progress-look.ts';
 

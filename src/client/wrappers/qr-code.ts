@@ -3,7 +3,7 @@ import type { QrCode as Properties } from '../../shared/widgets/wrappers/qr-code
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
 import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
-import { reportFault } from '../ui/report.ts';
+import { reportFault } from '../runtime/element/report-fault.ts';
 
 type Options = Pick<Properties, 'text' | 'width' | 'height' | 'colorDark' | 'colorLight' | 'correctLevel'>;
 

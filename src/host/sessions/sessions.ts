@@ -215,8 +215,9 @@ export class Sessions {
     if (waiting.length > this.#perAddress) return lowest(waiting, endOf);
     const used = all.filter(isUsed);
     const strangers = used.filter(({ name }) => !name);
-    const hasMany = (member: string): boolean =>
-      used.filter(({ name }) => name === member).length > mostOfMember;
+    const counts = new Map<string | undefined, number>();
+    for (const { name } of used) counts.set(name, (counts.get(name) ?? 0) + 1);
+    const hasMany = (member: string): boolean => counts.get(member)! > mostOfMember;
     const newcomers = used.filter(({ name, givesWay }) => name && (givesWay || hasMany(name)));
     // Members come as strangers, too, and need some time to log in.
     const leaving = newcomers.length && strangers.length < this.#perAddress / 10 ? newcomers : strangers;

@@ -1,5 +1,5 @@
-import { Client } from '../namespace.ts';
 import type { Element } from './element.ts';
+import { reportFault } from './report-fault.ts';
 
 /**
  * Whether the page would run an address of a widget as a script when it opens it; that is reported. Addresses may come from
@@ -9,10 +9,6 @@ export function isScript(widget: Element, address: string): boolean {
   const link = document.createElement('a');
   link.href = address;
   if (link.protocol !== 'javascript:') return false;
-  const content = {
-    id: widget.id,
-    error: { message: `Expected an address to open, got a script: ${address}` },
-  };
-  Client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content }]);
+  reportFault(widget, `Expected an address to open, got a script: ${address}`);
   return true;
 }

@@ -14,7 +14,8 @@ import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts
 import { openOptionsEditor } from '../../ui/options-editor.ts';
 import { later, listen, owned } from '../../runtime/element/owned.ts';
 import { actAsButton } from '../../ui/reach.ts';
-import { answer, changeOf, eventOf, reportFault } from '../../ui/report.ts';
+import { answer, changeOf, eventOf } from '../../ui/report.ts';
+import { reportFault } from '../../runtime/element/report-fault.ts';
 import { applyRows } from '../../ui/rows.ts';
 import { isScript } from '../../runtime/element/script-address.ts';
 import { soon } from '../../ui/soon.ts';

@@ -9,7 +9,8 @@ import { libraryOptions, type LibraryOptions } from '../../ui/library-options.ts
 import { openOptionsEditor } from '../../ui/options-editor.ts';
 import { later, owned } from '../../runtime/element/owned.ts';
 import { ownClass } from '../../ui/own-class.ts';
-import { eventOf, reportFault } from '../../ui/report.ts';
+import { eventOf } from '../../ui/report.ts';
+import { reportFault } from '../../runtime/element/report-fault.ts';
 import { applyWholeRows } from '../../ui/rows.ts';
 import { soon } from '../../ui/soon.ts';
 import { chartData, drawnOptions, mergeOptions, shapeOf, type ChartData, type Point } from './chart-data.ts';

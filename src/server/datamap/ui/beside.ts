@@ -59,9 +59,8 @@ export function showEntered(
   row: DataRow,
 ): void {
   const map = row.datamap!;
-  const pads = Object.values(copies as Record<string, RemElem>).filter(
-    (copy) => copy.class === 'SignaturePad',
-  );
+  const shown = former ? Object.values(copies as Record<string, RemElem>) : [];
+  const pads = shown.filter((copy) => copy.class === 'SignaturePad');
   if (!pads.length && !entered.has(map)) return;
   if (former && !isSame(map, former, row)) {
     for (const pad of pads) callWidget(pad, 'clear'); // the screen does not know what is drawn there

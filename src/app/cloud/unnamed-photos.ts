@@ -1,13 +1,11 @@
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { run, settled, type Waiting } from '../../shared/coroutine.ts';
-import { log } from '../../server/core/process/log.ts';
-import { deleteSession } from '../../server/core/process/sessions.ts';
-import { Session } from '../../server/core/session/session.ts';
+import { settled, type Waiting } from '../../shared/coroutine.ts';
+import type { Session } from '../../server/core/session/session.ts';
 import type { Document } from '../../server/documents/document.ts';
 import type { File } from '../../server/fs/file.ts';
 import { schema } from '../schema/db-corvalle.ts';
-import { databaseOf, sql } from './sql.ts';
+import { sql } from './sql.ts';
 
 /**
  * Photos that perhaps nobody needs: those that came without a login, and those that a member has replaced or deleted. They are
@@ -19,8 +17,7 @@ export const photoName = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.jpg$/;
 
 /** Holds an empty file for each, under the photo's name, until it is clear whether the photo stays. */
 const notes = 'private/photos';
-const hour = 3_600_000;
-const day = 24 * hour;
+const day = 24 * 3_600_000;
 
 /** Where one of the app's files lies on the disk. */
 export function* placeOf(app: Session, name: string): Waiting<string> {
@@ -41,25 +38,6 @@ export function* notePhoto(app: Session, photo: string): Waiting<void> {
   const note = yield* placeOf(app, `${notes}/${photo}`);
   yield* settled(mkdir(path.dirname(note), { recursive: true }));
   yield* settled(writeFile(note, ''));
-}
-
-/** Has the process look for them every hour, as long as it has something else to do. */
-export function watchUnnamedPhotos(): void {
-  const look = (): void =>
-    run(removeUnnamed(), (_, error) => {
-      if (error) log('WARN', `Photos without a row could not be removed: ${String(error)}`, 'ClubSession');
-    });
-  setInterval(look, hour).unref();
-}
-
-function* removeUnnamed(): Waiting<void> {
-  const app = new Session('photos');
-  try {
-    yield* removeUnnamedPhotos(app);
-  } finally {
-    yield* databaseOf(app).closeConnection();
-    deleteSession(app.id);
-  }
 }
 
 export function* removeUnnamedPhotos(app: Session): Waiting<void> {

@@ -4,6 +4,7 @@ import { isRecord } from '../../../shared/record.ts';
 import type { RemoteCall, RemoteLoad, SaveName } from '../../../shared/wire/document-command.ts';
 import type { Row, ValueToken } from '../../database/model/query.ts';
 import { PagingModes } from '../../datamap/paging.ts';
+import { filtersElsewhere } from '../../documents/collection-load.ts';
 import { Collection } from '../../documents/collection.ts';
 import { Document } from '../../documents/document.ts';
 import type { DocumentGateway } from '../../documents/gateway.ts';
@@ -74,9 +75,8 @@ function pageOf(coll: AnyCollection, page: number): Partial<RemoteLoad> {
 /** What the columns ask for, and what the conditions that follow other objects ask for now. */
 function filtersOf(coll: AnyCollection): NonNullable<RemoteLoad['filters']> {
   const filters: NonNullable<RemoteLoad['filters']> = {};
-  for (const [name, column] of Object.entries(coll.schema?.columns ?? {})) {
-    if (column.filters.length) filters[name] = column.filters.map(({ v, or, qbe }) => ({ v, or, qbe }));
-  }
+  for (const [{ name }, own] of filtersElsewhere(coll))
+    if (own.length) filters[name] = own.map(({ v, or, qbe }) => ({ v, or, qbe }));
   const { query, DOFilters = [] } = coll;
   const where = typeof query === 'object' && query?.type === 's' ? (query.where ?? []) : [];
   for (const { col, wc } of DOFilters) {

@@ -3,6 +3,7 @@ import { compareValues } from '../../core/locale/compare.ts';
 import { classDT } from '../../core/locale/datatypes.ts';
 import type { DataColumn } from '../../datamap/columns.ts';
 import type { ColumnFilter } from '../../datamap/qbe.ts';
+import { filtersElsewhere } from '../../documents/collection-load.ts';
 import { Collection } from '../../documents/collection.ts';
 import type { Document } from '../../documents/document.ts';
 import { newFromJson } from '../../documents/json-read.ts';
@@ -84,9 +85,9 @@ function keepOnly(
 }
 
 /** The values that the filters of a list ask for, without those that are search texts. */
-const plainValues = ({ schema }: AnyCollection): [name: string, values: readonly unknown[]][] =>
-  Object.values(schema?.columns ?? {}).flatMap((column) =>
-    column.filters.flatMap((filter): [string, readonly unknown[]][] => {
+const plainValues = (collection: AnyCollection): [name: string, values: readonly unknown[]][] =>
+  filtersElsewhere(collection).flatMap(([column, filters]) =>
+    filters.flatMap((filter): [string, readonly unknown[]][] => {
       const values = filter.or ? undefined : valuesOf(column, filter);
       return values ? [[column.name, values]] : [];
     }),

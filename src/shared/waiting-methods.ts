@@ -58,9 +58,9 @@ export function prepare(owner: object, sidOf: (self: any, args: unknown[]) => st
     const star: StarMethod = value;
     const place = star.length;
     const method = function (this: unknown, ...args: unknown[]): Waiting<unknown> {
-      const last = args[place];
-      const resumer = typeof last === 'function' ? (last as Resumer<unknown>) : undefined;
-      return new Call(star.apply(this, args.slice(0, place)), resumer, sidOf(this, args));
+      let end = place; // arguments with a default value may follow
+      while (end < args.length && typeof args[end] !== 'function') end++;
+      return new Call(star.apply(this, args.slice(0, end)), args[end] as Resumer<unknown>, sidOf(this, args));
     };
     stars.set(method, star);
     Object.defineProperty(owner, name, { configurable: true, writable: true, value: method });

@@ -50,6 +50,16 @@ describeInChromium("a phone's page", () => {
     expect(await tab.evaluate(() => globalThis.page.start())).toEqual([{ Title: 'kept' }]);
   });
 
+  test('keeps its database when there is no room for a new one', async () => {
+    const browserSide = await context.newCDPSession(tab);
+    const setRoom = (quotaSize?: number) =>
+      browserSide.send('Storage.overrideQuotaForOrigin', { origin: address, quotaSize });
+    await setRoom(1);
+    await expect(tab.evaluate(() => globalThis.page.addDatabase('New'))).rejects.toThrow('disk I/O');
+    await setRoom();
+    expect(await tab.evaluate(() => globalThis.page.start())).toEqual([{ Title: 'kept' }]);
+  });
+
   test('says so when another window has the database open', async () => {
     const second = await context.newPage();
     await second.goto(address);

@@ -24,5 +24,9 @@ export const page = {
     await outcome(db.execute({ qry: { type: 'i', table: 'Books', select } }));
     await outcome(db[end]());
   },
+  async addDatabase(name: string): Promise<void> {
+    const added = await SQLite.openInPage!(name);
+    await added.run('create table T (A integer)', []);
+  },
 };
 Object.assign(globalThis, { page });

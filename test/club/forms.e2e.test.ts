@@ -29,7 +29,7 @@ beforeAll(async () => {
   startProcess();
   state.fs = new NodeDriver({ rootPath: folder, publicUrl: site }) as never;
   await client.start();
-  client.session.locale.timeZone = 'Europe/Rome';
+  client.session.locale.timeZone = 'Pacific/Auckland';
 });
 afterAll(async () => {
   await closeBrowser();
@@ -39,6 +39,7 @@ afterAll(async () => {
 const application = {
   ...{ Cognome: "D'Angelo", Nome: 'Ada', LuogoNascita: 'Bergamo', CittaResidenza: 'Brezzalta' },
   ...{ DataNascita: new Date('1990-02-02T23:30Z'), DataCompilazione: new Date('2024-01-05T10:00Z') },
+  DataNascitaGenitore: new Date('1960-05-01T12:00Z'), // the next day there, but kept as noon in UTC
   ...{ ViaResidenza: '<iframe src="file:///etc/passwd">', AnnoIscrizione: 2024 },
 } as Iscrizione;
 
@@ -69,6 +70,7 @@ describeInChromium('a form that a browser prints', () => {
     for (const part of [
       "sottoscritto/a D'Angelo Ada Nato",
       'il 03/02/1990',
+      'il 01/05/1960',
       '<iframe src="file:///etc',
       ...own,
     ]) {

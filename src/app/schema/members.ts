@@ -101,7 +101,7 @@ export const Iscrizione = table(19, 'Iscrizione', {
   Nome: text(6, required, short),
   Cognome: text(7, required, short),
   LuogoNascita: text(8, required, short),
-  DataNascita: instant(9, required), // a time too
+  DataNascita: instant(9, required), // noon in UTC, as for the parent; in older rows the start of the day where the member was
   CittaResidenza: text(10, required, short),
   ProvinciaResidenza: text(11, required, short),
   ViaResidenza: text(12, required, short),

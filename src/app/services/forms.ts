@@ -58,7 +58,11 @@ const printing = (form: FormName, output: Output) =>
     app.showLoadingPopup(true, 'Stampa in corso...');
     let failure: unknown;
     try {
-      const dayOf = (date: Date): string => app.locale.moment(date).format('DD/MM/YYYY');
+      const dayOf = (date: Date): string => {
+        const day = app.locale.moment(date);
+        if (date.toISOString().endsWith('T12:00:00.000Z')) day.utc(); // somebody's birth, also for who prints in New Zealand
+        return day.format('DD/MM/YYYY');
+      };
       const page = yield* readText(forms[form].page, 'resource');
       yield* output(app, fillForm(page, formValues(form, application, dayOf)));
     } catch (error) {

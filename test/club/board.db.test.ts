@@ -52,8 +52,10 @@ test('news are pushed to whoever wants them, as soon as they are stored', async 
   expect(await outcome(failed)).toBe(false);
   expect([pushed, await memosAbout(club, undone.Codice)]).toEqual([[], '']);
 
-  const silent = write(ada, 'Piano', { InviaNotifica: false });
+  const DataOra = new Date(Date.now() + 86_400_000); // by a clock that is wrong
+  const silent = write(ada, 'Piano', { InviaNotifica: false, DataOra });
   expect(await outcome(silent.save())).toBe(true);
+  expect(silent.DataOra.getTime()).toBeLessThan(DataOra.getTime());
   expect([pushed, await memosAbout(club, silent.Codice)]).toEqual([[], 'W']);
 
   // Two at once, each in a session of its own

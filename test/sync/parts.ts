@@ -289,6 +289,7 @@ export class Phone {
   }
   cut(): void {
     for (const cut of links.get(this.name)!) cut();
+    this.sync.DO.isSynchronized = false; // or it tells of this link until the next one stands
   }
   leave(): void {
     offline.add(this.name);

@@ -293,6 +293,7 @@ function* finishStep(doc: Document, phase: SavePhase, run: Run): Generator<unkno
   const isStored = taken ? !run.gone.has(doc) : !isChanged(doc);
   const version = taken?.version ?? doc;
   const recorded = recorder && isStored ? yield* recorder.record(version) : false;
+  if (taken) taken.isTold = true;
   const step: SaveStep = { phase, cancel: false };
   yield* raise(doc, 'onSave', step);
   if (recorded && recorder?.notifyDocUpdates && (doc.isSynchronizing() || !app!.runsLocally())) {

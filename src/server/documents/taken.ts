@@ -32,10 +32,16 @@ export class Taken {
   #originals: Row | undefined;
   #parent: Document | null | undefined;
   #collection: Collection<any> | undefined;
+  /** Others have heard of the save. */
+  isTold = false;
+  /** They have heard of one around it, whose hook saves the document again. */
+  readonly #isMore: boolean;
 
   constructor(doc: Document) {
     this.doc = doc;
-    (doc.intProps.taken ??= new Set()).add(this);
+    const all = (doc.intProps.taken ??= new Set());
+    this.#isMore = [...all].some(({ isTold }) => isTold);
+    all.add(this);
   }
 
   /** Takes the document, or what has changed since it was taken first. */
@@ -78,8 +84,9 @@ export class Taken {
   /** The document as it was taken, for whoever tells others of the save. */
   get version(): Document {
     const { doc, values, deleted } = this;
-    if (deleted === doc.deleted && !this.#since) return doc;
-    return viewOf(doc, { values, deleted, originalValues: this.#originals });
+    const taken = { values, deleted, originalValues: this.#originals };
+    if (this.#isMore) return viewOf(doc, { ...taken, inserted: false });
+    return deleted === doc.deleted && !this.#since ? doc : viewOf(doc, taken);
   }
 
   /** All that was taken is stored. */
@@ -101,6 +108,7 @@ export class Taken {
   /** The database has it no more. A document whose deletion was taken back meanwhile is a new one there. */
   #leave(): void {
     const { doc } = this;
+    for (const taken of doc.intProps.taken!) taken.deleted = true;
     doc.loaded = false;
     doc.setOriginal(0);
     if (!doc.deleted) doc.setInserted(true);

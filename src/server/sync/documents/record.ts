@@ -33,7 +33,8 @@ export function* recordChange(plugin: SyncDO, doc: Document): Waiting<boolean> {
   const older = doc.app!.syncf as OlderSync;
   if (older.serverUrl && older.addVariation) return Boolean(yield* older.addVariation(doc));
   const { inserted, updated, deleted } = doc;
-  const received = doc.syncVariation as SyncMessage | undefined;
+  const given = doc.syncVariation as SyncMessage | undefined;
+  const received = given && recorded.has(given) ? undefined : given; // what a rule changes after it is the cloud's own
   const isFromPhone = received !== undefined && !plugin.sync.isClientProxy();
   if (!(inserted || updated || deleted || isFromPhone) || (inserted && deleted)) return false;
   if (!doc.syncChanges) {

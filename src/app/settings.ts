@@ -1,4 +1,5 @@
 const name = 'Brezzalta ASD';
+const maker = 'Tarsa srl';
 
 /** Addresses and names of the club and of what its screens open. Whoever runs another club changes them here. */
 export const settings = {
@@ -13,7 +14,7 @@ export const settings = {
     'This page tries again by itself in a minute.': 'Questa pagina riprova da sola tra un minuto.',
   },
   /** The name under which launchers keep the app, and what they show of it. */
-  onPhones: { name: 'CorvalleApp', title: 'CorvalleApp', header: 'Tarsa srl' },
+  onPhones: { name: 'CorvalleApp', title: 'CorvalleApp', header: maker },
   /** The picture with which launchers start, as a file seen from here. */
   logo: '../assets/resources/CVR-Full-color.svg',
   /** The server with which phones synchronize, unless the parameter "syncServerUrl" names another, and its app there. */
@@ -28,15 +29,26 @@ export const settings = {
   /** The service that follows rides live; its address shows what a link to it looks like. */
   liveTrackingUrl: 'https://live.example.org/',
   /** Who has made the app. */
+  maker,
   makerUrl: 'https://www.example.org/',
   /** The club's statute, as a PDF document. */
   statuteUrl: 'https://www.example.org/statuto.pdf',
-  /** Whoever processes the members' data. */
-  association: {
+  /** What screens, letters and forms say of the club. One that has a single name writes it five times. */
+  club: {
     name,
+    /** In the profile's greeting, and above the forms. */
+    everydayName: 'Brezzalta',
+    /** Above questions and pushes, and as the sender of most letters. */
+    shortName: 'CVR',
+    /** As the sender of a new password. */
+    longName: 'Lerona Corvalle',
+    /** On the virtual card, and in the letters about orders. */
+    group: 'Morvisco',
     address: 'Via dei Larici 1, 24000 Brezzalta (BG)',
     taxCode: '00000000000',
     vatNumber: '00000000000',
     email: 'club@example.org',
   },
+  /** What members call its two grounds. */
+  venues: { Valdessa: 'Valdessa', Quarzeno: 'Quarzeno' },
 };

@@ -6,7 +6,7 @@ import { Mailer } from '../../server/services/mail/mailer.ts';
 import { MailRefused, type MailAnswer } from '../../server/services/mail/service.ts';
 import { settings } from '../../server/services/settings.ts';
 import { letterPictures, resources } from '../resources.ts';
-import { fillTemplate } from '../rules/fill-template.ts';
+import { fillClub, fillTemplate } from '../rules/fill-template.ts';
 import { limited } from './pace.ts';
 
 export interface Letter {
@@ -22,7 +22,7 @@ export interface Letter {
 }
 
 export function* write({ template, names, values }: Letter): Generator<unknown, string, any> {
-  return fillTemplate(yield* readText(resources[template], 'resource'), names, values);
+  return fillTemplate(fillClub(yield* readText(resources[template], 'resource')), names, values);
 }
 
 /** So many may wait for the mail service: the save that a letter tells of keeps a connection to the database from others meanwhile. */

@@ -7,6 +7,7 @@ import type { Utente } from '../documents/utente.ts';
 import { passwordMask, passwordText, readCredential } from '../rules/credential.ts';
 import { passwordFaults, shortestPassword } from '../rules/password-faults.ts';
 import { find } from '../services/find.ts';
+import { settings } from '../settings.ts';
 import { drawPassword, fits, makeCredential } from './credential.ts';
 import { isNewcomer, letIn, memberByEmail } from './login.ts';
 import { logoAddress, send, write, type Letter } from './mails.ts';
@@ -144,10 +145,11 @@ export function* sendPasswordEmail({ app, Codice }: Utente): Waiting<number> {
  */
 function* mailNewPassword(app: Session, member: Utente): Waiting<number> {
   const password = drawPassword();
+  const fromName = settings.club.longName;
   const letter: Letter = {
     template: 'recuperoPassword',
-    fromName: 'Lerona Corvalle',
-    subject: 'Lerona Corvalle - Recupero password',
+    fromName,
+    subject: `${fromName} - Recupero password`,
     to: member.Email,
     names: ['@@logo@@', '%%cognomeNome%%', '%%email%%', '%%password%%'],
     values: [logoAddress(), member.NickName, member.Email, password],

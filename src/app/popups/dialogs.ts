@@ -3,6 +3,7 @@ import type { Session } from '../../server/core/session/session.ts';
 import type { Collection } from '../../server/documents/collection.ts';
 import type { Document } from '../../server/documents/document.ts';
 import { refusalOf, refused, tooLongTexts } from '../rules/refusals.ts';
+import { settings } from '../settings.ts';
 
 /** What the app asks and tells in boxes. Messages are markup: texts of documents belong through `encodeMarkup`. */
 
@@ -10,7 +11,7 @@ import { refusalOf, refused, tooLongTexts } from '../rules/refusals.ts';
 export function* question(app: Session, message: string, yes = 'Ok'): Waiting<boolean> {
   const answer: unknown = yield* app.popup({
     type: 'alert',
-    title: 'CVR',
+    title: settings.club.shortName,
     message,
     buttons: ['Annulla', yes],
   });
@@ -19,7 +20,7 @@ export function* question(app: Session, message: string, yes = 'Ok'): Waiting<bo
 
 /** Says something, and goes on when it has been read. */
 export function* notice(app: Session, message: string, button = 'OK'): Waiting<void> {
-  yield* app.popup({ type: 'alert', title: 'CVR', message, buttons: [button] });
+  yield* app.popup({ type: 'alert', title: settings.club.shortName, message, buttons: [button] });
 }
 export function* warning(app: Session, message: string, button = 'OK'): Waiting<void> {
   yield* app.popup({ type: 'alert', title: 'Attenzione', message, buttons: [button] });

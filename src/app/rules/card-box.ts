@@ -1,6 +1,7 @@
 import { encodeMarkup } from '../../shared/markup.ts';
 import type { Iscrizione } from '../documents/iscrizione.ts';
 import type { Utente } from '../documents/utente.ts';
+import { settings } from '../settings.ts';
 import { vltStatoIscrizione } from '../values/club-lists.ts';
 
 /** What a member's card shows. */
@@ -14,8 +15,7 @@ export interface CardBox {
   unpaid: boolean;
 }
 
-const welcome =
-  'Benvenuti in Brezzalta!<br><br>Scopri la nostra app e se vuoi partecipare alle attività clicca qui!';
+const welcome = `Benvenuti in ${encodeMarkup(settings.club.everydayName)}!<br><br>Scopri la nostra app e se vuoi partecipare alle attività clicca qui!`;
 const thanks =
   "Grazie per l'iscrizione!<br><br>La tessera sarà attiva con il pagamento della prima attività.";
 

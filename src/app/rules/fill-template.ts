@@ -1,3 +1,12 @@
+import { encodeMarkup } from '../../shared/markup.ts';
+import { settings } from '../settings.ts';
+
+/** Puts into a letter or a form what the settings say of the club, in places such as "{club.name}". */
+export const fillClub = (page: string): string =>
+  page.replace(/\{club\.(\w+)\}/g, (place, what: string) =>
+    encodeMarkup((settings.club as Record<string, string>)[what] ?? place),
+  );
+
 /**
  * Puts values in the places of names, in one pass: what a value holds is never taken for a name. Readers see every value
  * as it is, so what a browser or a mail program would take for markup is encoded.

@@ -8,6 +8,7 @@ import type { File } from '../../server/fs/file.ts';
 import type { FS } from '../../server/fs/fs.ts';
 import type { Iscrizione } from '../documents/iscrizione.ts';
 import { resources } from '../resources.ts';
+import { fillClub } from '../rules/fill-template.ts';
 import { fillForm, formValues, type FormName } from '../rules/form-values.ts';
 import { writeLine } from './session-log.ts';
 
@@ -63,7 +64,7 @@ const printing = (form: FormName, output: Output) =>
         if (date.toISOString().endsWith('T12:00:00.000Z')) day.utc(); // somebody's birth, also for who prints in New Zealand
         return day.format('DD/MM/YYYY');
       };
-      const page = yield* readText(forms[form].page, 'resource');
+      const page = fillClub(yield* readText(forms[form].page, 'resource'));
       yield* output(app, fillForm(page, formValues(form, application, dayOf)));
     } catch (error) {
       failure = error;

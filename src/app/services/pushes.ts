@@ -13,7 +13,7 @@ import { writeLine } from './session-log.ts';
 /** What members read on their phones' lock screens. */
 
 const messageOf = (body: string, ID: string, Tipo: MemoCode): PushMessage => ({
-  title: 'CVR',
+  title: settings.club.shortName,
   body,
   payload: { ID, Tipo },
   sound: 'true',

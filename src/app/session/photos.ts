@@ -14,6 +14,7 @@ import type { Mtb } from '../documents/mtb.ts';
 import { CVDB } from '../documents/registry.ts';
 import { saveOrTell, warning } from '../popups/dialogs.ts';
 import type { ClubSession } from '../session.ts';
+import { settings } from '../settings.ts';
 import { vlTipoFoto } from '../values/club-lists.ts';
 
 /** Where a picture belongs: the property of a document that gets its file name. */
@@ -51,7 +52,7 @@ const cancel = { text: 'Annulla', icon: 'close', cancel: true };
 
 // ---- The three menus ----
 
-const stockPhotos = ['Valdessa', 'Foto 2', 'Foto 3', 'Foto 4'];
+const stockPhotos = [settings.venues.Valdessa, 'Foto 2', 'Foto 3', 'Foto 4'];
 
 /** For an event or a ride: one of the ready-made pictures, or a new one. */
 export function* eventMenu(app: ClubSession, doc?: Evento | Giro | null): Waiting<void> {

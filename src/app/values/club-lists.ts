@@ -1,4 +1,5 @@
 import { valueList } from '../../shared/value-list.ts';
+import { settings } from '../settings.ts';
 
 /** The codes that the club's tables hold, and the choices that its screens offer. */
 
@@ -9,14 +10,14 @@ export const vltStatoEventi = valueList(
   { InCorso: 'In Corso' },
 );
 
-export const vltLocation = valueList({ Valdessa: 'R', Quarzeno: 'B', Altro: 'A' });
+export const vltLocation = valueList({ Valdessa: 'R', Quarzeno: 'B', Altro: 'A' }, settings.venues);
 
 /** The club's contacts, as the events' information shows them. They are settings of the app. */
 export const contacts = {
   numero1: '0000000001',
   numero2: '0000000002',
   numero3: '+39 0000000003',
-  club: 'club@example.org',
+  club: settings.club.email,
   valdessa: 'valdessa@example.org',
 };
 
@@ -57,7 +58,11 @@ export const vltTipoNotifica = valueList(
 
 export const vltPresenza = valueList(
   { NonDefinito: 'ND', Quarzeno: 'QZ', Valdessa: 'R', Altro: 'A' },
-  { NonDefinito: 'Non definito', Quarzeno: 'Quarzeno\n', Valdessa: 'Valdessa\n' },
+  {
+    NonDefinito: 'Non definito',
+    Quarzeno: `${settings.venues.Quarzeno}\n`,
+    Valdessa: `${settings.venues.Valdessa}\n`,
+  },
 );
 
 export const vltTipoPartecipante = valueList({ Evento: 'E', TerzoTempo: 'T' });

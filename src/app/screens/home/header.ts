@@ -1,5 +1,6 @@
 import type { Checked } from '../../../server/core/ui/definition.ts';
 import { resources } from '../../resources.ts';
+import { settings } from '../../settings.ts';
 import { barButton } from '../shared/editor.ts';
 
 /** The bar of each tab: the menu, the club's name, and the tab's own buttons. */
@@ -22,7 +23,7 @@ const bar = <const B extends readonly unknown[]>(buttons: B) =>
             class: 'Image',
             name: 'Logo',
             src: resources['CVR-Text'],
-            alt: 'CVR',
+            alt: settings.club.shortName,
             className: 'header-logo margin-auto',
             _on: { onClick: 'apriSplash' },
           },

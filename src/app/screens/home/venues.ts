@@ -1,4 +1,5 @@
 import { resources } from '../../resources.ts';
+import { settings } from '../../settings.ts';
 import { contacts, vltLocation } from '../../values/club-lists.ts';
 
 /** The club's two venues: in what their tabs differ. Whoever runs another club changes addresses and texts here. */
@@ -6,9 +7,9 @@ import { contacts, vltLocation } from '../../values/club-lists.ts';
 export const quarzeno = {
   code: vltLocation.Quarzeno,
   tab: 'TabQuarzeno',
-  title: 'Quarzeno',
+  title: settings.venues.Quarzeno,
   icon: 'icon-collina',
-  segment: 'QUARZENO',
+  segment: settings.venues.Quarzeno.toUpperCase(),
   map: 'dmEventiQuarzeno',
   template: 'TemplateQuarzeno',
   rowInfo: 'InfoB',
@@ -23,7 +24,7 @@ export const quarzeno = {
   video: 'https://www.example.org/quarzeno/video',
   trailMap: resources['sentieri-quarzeno'],
   description:
-    '<p><b>Quarzeno</b> è il campo del club: tre ettari di collina con tracciati curati da noi, per mountain bike ed e-bike, dal primo giro in bici ai salti.</p>' +
+    `<p><b>${settings.venues.Quarzeno}</b> è il campo del club: tre ettari di collina con tracciati curati da noi, per mountain bike ed e-bike, dal primo giro in bici ai salti.</p>` +
     '<p><b>Negli orari di apertura: corsi di guida, prove di bici, uscite di gruppo e allenamenti.</b></p>' +
     '<p>Ingresso<br>Giornaliero: 5 €<br>Annuale: 40 €<br>(gli orari di apertura sono in INFO)</p>',
 } as const;
@@ -31,9 +32,9 @@ export const quarzeno = {
 export const valdessa = {
   code: vltLocation.Valdessa,
   tab: 'TabValdessa',
-  title: 'Valdessa',
+  title: settings.venues.Valdessa,
   icon: 'icon-montagna',
-  segment: 'VALDESSA',
+  segment: settings.venues.Valdessa.toUpperCase(),
   map: 'dmEventiValdessa',
   template: 'TemplateValdessa',
   rowInfo: 'Info',
@@ -48,7 +49,7 @@ export const valdessa = {
   video: 'https://www.example.org/valdessa/video',
   trailMap: resources['sentieri-valdessa'],
   description:
-    '<p><b>Valdessa</b>: una foresta demaniale ai margini del parco nazionale, con una rete di sentieri costruita dal club e aperta a tutti.</p>' +
+    `<p><b>${settings.venues.Valdessa}</b>: una foresta demaniale ai margini del parco nazionale, con una rete di sentieri costruita dal club e aperta a tutti.</p>` +
     '<p><b>Nel fine settimana navetta dalla piazza della chiesa alle 9.00, alle 11.00 e alle 14.30.</b></p>' +
     '<p>(Per orari e prenotazioni della navetta guarda le singole attività in calendario)</p>',
 } as const;

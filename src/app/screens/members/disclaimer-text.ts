@@ -1,6 +1,6 @@
 import { settings } from '../../settings.ts';
 
-const { name } = settings.association;
+const { name } = settings.club;
 
 const heading = (text: string): string => `<p><b>${text}</b></p>`;
 const list = (...points: string[]): string =>

@@ -6,6 +6,7 @@ import { emailFaults, isEmail } from '../../rules/email.ts';
 import { withLoading } from '../../popups/loading.ts';
 import { refusals } from '../../rules/refusals.ts';
 import { find } from '../../services/find.ts';
+import { settings } from '../../settings.ts';
 import { clubScreen } from '../screen.ts';
 import { field, wideButton } from '../shared/editor.ts';
 import { page } from '../shared/page.ts';
@@ -87,7 +88,7 @@ export class RecuperoPassword extends clubScreen(tree) implements HandlersOf<typ
     if (status === undefined) return yield* this.refuse(emailFaults.unknown);
     if (status === 200) {
       yield* this.tell(
-        'Lerona Corvalle',
+        settings.club.longName,
         "È stata inviata l'email con la tua password all'indirizzo da te indicato!",
       );
       this.pop();

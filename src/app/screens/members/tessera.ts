@@ -1,6 +1,8 @@
+import { encodeMarkup } from '../../../shared/markup.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { Definition } from '../../../server/core/ui/definition.ts';
 import { resources } from '../../resources.ts';
+import { settings } from '../../settings.ts';
 import { clubScreen } from '../screen.ts';
 import { page } from '../shared/page.ts';
 
@@ -31,7 +33,7 @@ const card = {
               type: 'h3',
               className: 'color-dark',
               style: { margin: '0 0 12px', letterSpacing: '5px' },
-              innerText: 'MORVISCO CARD',
+              innerText: `${settings.club.group.toUpperCase()} CARD`,
             },
           ],
         },
@@ -71,7 +73,7 @@ const card = {
 } as const;
 
 const notice = [
-  'Il gruppo Morvisco non è un’associazione sportiva e non ha scopo di lucro.',
+  `Il gruppo ${encodeMarkup(settings.club.group)} non è un’associazione sportiva e non ha scopo di lucro.`,
   'È un gruppo di amici con interessi comuni, in cui ognuno è responsabile di sé stesso e partecipa liberamente.',
   'Questa tessera virtuale è gratuita e non ha alcun valore assicurativo o sportivo.',
 ];

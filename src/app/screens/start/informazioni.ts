@@ -39,7 +39,7 @@ const tree = [
           className: 'margin-top-40 text-center border-none',
           opens: settings.makerUrl,
           _on: { onClick: 'openMaker' },
-          children: [{ class: 'IonLabel', name: 'Tarsa', innerText: 'powered by Tarsa srl' }],
+          children: [{ class: 'IonLabel', name: 'Tarsa', innerText: `powered by ${settings.maker}` }],
         },
       ],
     },

@@ -1,7 +1,7 @@
 import { encodeMarkup } from '../../../shared/markup.ts';
 import { settings } from '../../settings.ts';
 
-const { association } = settings;
+const association = settings.club;
 const club = `<b>${encodeMarkup(association.name)}</b>`;
 
 const lines = (...items: string[]): string => items.map((item) => `<br> - ${item}`).join('');

@@ -33,7 +33,7 @@ export const settings = {
   makerUrl: 'https://www.example.org/',
   /** The club's statute, as a PDF document. */
   statuteUrl: 'https://www.example.org/statuto.pdf',
-  /** What screens, letters and forms say of the club. One that has a single name writes it five times. */
+  /** What screens, letters and forms say of the club. One with a single name writes that five times. */
   club: {
     name,
     /** In the profile's greeting, and above the forms. */

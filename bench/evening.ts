@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { io, type Socket } from 'socket.io-client';
 import { prove } from '../src/app/cloud/login.ts';
 import { databaseOf, sql } from '../src/app/cloud/sql.ts';
@@ -13,9 +14,24 @@ import { withHost } from './host.ts';
 import type { Figure } from './server-core.ts';
 import { fillSmallClub } from './small-club.ts';
 
-/** A summer evening: a thousand members sit before Home, and within a quarter of a minute all of them join one event. */
+/** A summer evening: many members sit before Home, and within a quarter of a minute all of them join one event. */
 
-const members = 1000;
+interface Club {
+  readonly name: string;
+  /** How many join. */
+  readonly members: number;
+  /** What makes it out of the small one. */
+  readonly script?: string;
+  /** Milliseconds that the median member may wait for the list of events, and then for a place. */
+  readonly list: number;
+  readonly joining: number;
+}
+
+const clubs: readonly Club[] = [
+  { name: 'small club', members: 1000, list: 1000, joining: 500 },
+  { name: 'club of ten years', members: 300, script: 'bench/ten-years.sql', list: 40, joining: 40 },
+];
+
 const within = 15_000;
 /** So many come to Home at a time. */
 const atOnce = 20;
@@ -28,9 +44,10 @@ interface Login {
 }
 
 /** Gives the logins of as many more members, and puts an event before all others. */
-async function fill(): Promise<Login[]> {
+async function fill({ members, script }: Club): Promise<Login[]> {
   const app = new Session('evening');
   const db = databaseOf(app);
+  if (script) await outcome(sql(app, await readFile(script, 'utf8')));
   const rows = await outcome(
     sql<{ code: string; email: string }>(
       app,
@@ -148,10 +165,17 @@ async function enter(address: string, login: Login): Promise<Page> {
 const pause = (milliseconds: number): Promise<void> => new Promise((done) => setTimeout(done, milliseconds));
 const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1]!;
 
-export const measureEvening = (): Promise<Figure[]> =>
+export async function measureEvening(): Promise<Figure[]> {
+  const figures: Figure[] = [];
+  for (const club of clubs) figures.push(...(await play(club)));
+  return figures;
+}
+
+const play = (club: Club): Promise<Figure[]> =>
   withDatabase(async (database) => {
+    const { name, members, list, joining } = club;
     await fillSmallClub(database);
-    const logins = await fill();
+    const logins = await fill(club);
     const limits = { SESSIONS_PER_ADDRESS: String(2 * members) };
     return await withHost({ DATABASE_URL: database, ...limits }, async (address) => {
       const pages: Page[] = [];
@@ -178,11 +202,20 @@ export const measureEvening = (): Promise<Figure[]> =>
       for (const page of pages) page.close();
       const joined = await countJoined();
       if (joined !== members) throw new Error(`${joined} of ${members} have joined`);
-      const evening = `${members} members join one event`;
       return [
-        { what: `${evening} within 15 s: until the last has`, measured: all / 1000, limit: 17, unit: 's' },
-        { what: `${evening}: the list of events, median`, measured: median(lists), limit: 1000, unit: 'ms' },
-        { what: `${evening}: joining it, median`, measured: median(joins), limit: 500, unit: 'ms' },
+        {
+          what: `${name}: ${members} members join one event within 15 s`,
+          measured: all / 1000,
+          limit: 17,
+          unit: 's',
+        },
+        {
+          what: `${name}: the list of events meanwhile, median`,
+          measured: median(lists),
+          limit: list,
+          unit: 'ms',
+        },
+        { what: `${name}: joining meanwhile, median`, measured: median(joins), limit: joining, unit: 'ms' },
       ];
     });
   }, 'DBCorvalle');

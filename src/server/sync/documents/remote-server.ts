@@ -232,7 +232,8 @@ export function* runSave(
   const doc = admitted(yield* inSlices((slices) => Document.fromJSON(app, json, { ...withState, slices })));
   const answer = yield* unlessAnswered(plugin, doc, 'save', [opts], function* () {
     checkAsker(app, asker);
-    const good = yield* phoneGate.save(doc, opts, uid === undefined ? undefined : { uid, attempt });
+    const options = { ...opts, revalidate: true }; // whatever the phone asks for
+    const good = yield* phoneGate.save(doc, options, uid === undefined ? undefined : { uid, attempt });
     // What was refused below it would else look like a success.
     if (!good && !doc.hasErrors()) doc.setError('The document was not saved');
     return doc;

@@ -135,6 +135,17 @@ describeInChromium('the side menu', () => {
     expect(await places()).toEqual(['hidden', 0]);
   });
 
+  test('an empty one leaves its place to the page until it has entries', async () => {
+    await open('md', 'sm');
+    await page.setViewportSize({ width: 1000, height: 700 });
+    const add = (parent: string, child: object): Promise<void> =>
+      page.evaluate((command) => server.send(command), { obj: parent, id: 'insertBefore', cnt: { child } });
+    await add('menu', { id: 'entries', class: 'IonContent' });
+    expect(await places()).toEqual(['hidden', 0]);
+    await add('entries', { id: 'late', class: 'Button', innerText: 'News' });
+    expect(await places()).toEqual([0, 280]);
+  });
+
   test('on a screen that is wide from the start it opens beside the page too', async () => {
     await open('md', 'xs');
     expect(await places()).toEqual(['hidden', 0]); // the screen has it hidden

@@ -54,7 +54,7 @@ export const tree = [
           field('Descrizione', 'fldDescrizione', 'Descrizione', { type: 'textarea' }),
           field('Prezzo', 'fldPrezzo', 'Prezzo', { type: 'number', min: 0, step: 0.01 }),
           field('Taglia', 'fldTaglia', 'Taglia', { placeholder: 'S;M;L;XL' }),
-          field('NumeroPezzi', 'fldDisponibilita', 'Numero Pezzi', { type: 'number', min: 0 }),
+          field('NumeroPezzi', 'fldDisponibilita', 'Numero Pezzi', { type: 'number', min: 0, step: 1 }),
           labelAbove('LabelTipo', 'Tipo'),
           select('Tipo', 'fldTipo', 'Tipo', { list: vltStatoMerchand.getValues() }),
           { class: 'IonItem', name: 'Divider', type: 'divider', color: 'dark' },

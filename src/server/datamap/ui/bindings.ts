@@ -1,4 +1,5 @@
 import { columnProperty, reportOf, tellsBack } from '../../../shared/widgets/reports.ts';
+import { DataTypes } from '../../core/locale/datatypes.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { DataColumn } from '../columns.ts';
@@ -66,6 +67,7 @@ export function bind(
   const style = property.startsWith('style.');
   if (tellsBack(element.class) && reportOf(element.class, property) === 'entered')
     bagOf(element)['overColumn'] = true;
+  if (property === 'value') makeRoom(column, bagOf(element));
   column.elements.push({
     element,
     prop: style ? property.slice('style.'.length) : property,
@@ -75,6 +77,13 @@ export function bind(
     groupHeader: isWithin(element, schema.header),
     groupFooter: isWithin(element, schema.footer),
   });
+}
+
+/** Without a step the field would drop the decimals that the column holds. */
+function makeRoom({ datatype, scale = 2 }: DataColumn, field: Record<string, unknown>): void {
+  if (field['type'] !== 'number') return;
+  if (datatype === DataTypes.DECIMAL) field['step'] ??= 10 ** -scale;
+  if (datatype === DataTypes.FLOAT) field['step'] ??= 'any';
 }
 
 const targetOf = ({ prop, style, element: origElem }: ColumnBinding, element: RemElem): ElementTarget => ({

@@ -19,6 +19,8 @@ export interface TestListener {
   order(event: UiEvent): void;
   /** To the app's client; true when that must not hear of it. */
   command(command: UiCommand): boolean | void;
+  /** The app asks or tells something that somebody has to close. */
+  popup(text: string): void;
 }
 
 /** The recorder's own events; the session only takes them while a test is on. */
@@ -27,6 +29,12 @@ const isOrder = ({ id, obj }: UiEvent): boolean =>
 
 /** Popups that nobody answers: they go by themselves. */
 const passing = new Set(['loading', 'toast']);
+
+interface PopupContent {
+  cbId?: string;
+  txt?: string;
+  options?: { type?: string; title?: string; message?: string };
+}
 
 export class TestPage {
   readonly window: RecorderWindow;
@@ -92,8 +100,10 @@ export class TestPage {
 
   #noteQuestion({ obj, id = '', cnt }: UiCommand): void {
     if (obj || !['alert', 'confirm', 'prompt', 'popup'].includes(id)) return;
-    const { cbId, options } = (id === 'alert' ? {} : cnt) as { cbId?: string; options?: { type?: string } };
-    if (!passing.has(options?.type ?? '')) this.questions.push(cbId);
+    const { cbId, txt, options = {} } = (id === 'alert' ? { txt: cnt } : cnt) as PopupContent;
+    if (passing.has(options.type ?? '')) return;
+    this.questions.push(cbId);
+    this.#listener.popup(txt ?? options.message ?? options.title ?? '');
   }
   /** Takes a question off the list when the event answers it; false when it answers none. */
   settle({ id, content }: UiEvent): boolean {

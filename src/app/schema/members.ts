@@ -5,6 +5,7 @@ import {
   decimal,
   flag,
   id,
+  indexed,
   instant,
   integer,
   key,
@@ -25,7 +26,7 @@ export const Utenti = table(1, 'Utenti', {
   Nome: text(2, required, name),
   Cognome: text(3, required, name),
   NickName: text(4, required, name),
-  Email: text(5, required, short), // also the login name
+  Email: text(5, required, indexed, short), // also the login name
   Password: text(6, required), // salt and hash, never the password
   DataIscrizione: instant(7),
   Attivo: flag(8),
@@ -94,7 +95,7 @@ export const Dispositivi = table(4, 'Dispositivi', {
 /** The yearly applications for membership. */
 export const Iscrizione = table(19, 'Iscrizione', {
   Codice: id(1, key, required),
-  IDUtente: text(2, required, refersTo('FK_IscrizioneUtente', Utenti, 'restrict')), // text, unlike every other reference
+  IDUtente: text(2, required, indexed, refersTo('FK_IscrizioneUtente', Utenti, 'restrict')), // text, unlike every other reference
   Maggiorenne: flag(3, required),
   AnnoIscrizione: integer(4, required),
   DataCompilazione: instant(5, required),

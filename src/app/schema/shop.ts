@@ -2,6 +2,7 @@ import {
   byDefault,
   flag,
   id,
+  indexed,
   instant,
   integer,
   key,
@@ -40,12 +41,12 @@ export const Merchandising = table(11, 'Merchandising', {
 
 export const Prenotazione = table(12, 'Prenotazione', {
   Codice: id(1, key, required),
-  IDMerchandising: id(2, required, refersTo('Fk_PrenMerchandising', Merchandising, 'restrict')),
-  IDUtente: id(3, required, refersTo('Fk_PrenotazioneUtente', Utenti, 'cascade')),
+  IDMerchandising: id(2, required, indexed, refersTo('Fk_PrenMerchandising', Merchandising, 'restrict')),
+  IDUtente: id(3, required, indexed, refersTo('Fk_PrenotazioneUtente', Utenti, 'cascade')),
   DataOra: instant(4, required),
   Taglia: text(5, short),
   Nota: text(6, remark),
-  Stato: text(7, upTo(1), oneOf(vlStatoPrenotazione)),
+  Stato: text(7, indexed, upTo(1), oneOf(vlStatoPrenotazione)),
   Quantita: integer(8),
   Unitario: real(9),
   Totale: real(10),

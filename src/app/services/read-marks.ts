@@ -5,9 +5,14 @@ import type { Bacheca } from '../documents/bacheca.ts';
 import type { News } from '../documents/news.ts';
 import { CVDB } from '../documents/registry.ts';
 
-/** Tells of each memo of a list whether the member has read it. */
+/**
+ * Tells of each memo of a list whether the member has read it. Only the marks of these memos are loaded: with the years, members
+ * have read ever more.
+ */
 export function* markMemos(app: Session, IDUtente: string, memos: Collection<Bacheca>): Waiting<void> {
-  const marks = yield* CVDB.BachecaLettura.loadCollection(app, { IDUtente });
+  const codes = memos.getLoopCollection().map(({ Codice }) => Codice);
+  if (!codes.length) return;
+  const marks = yield* CVDB.BachecaLettura.loadCollection(app, { IDUtente, IDBacheca: codes });
   mark(
     memos,
     marks.getLoopCollection().map(({ IDBacheca }) => IDBacheca),

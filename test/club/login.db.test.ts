@@ -94,6 +94,24 @@ test('a browser that opens two pages at once gets in with both, and later with t
   expect(await Promise.all([token, ...both].map((each) => isGood(tea, each)))).toEqual([false, false, false]);
 });
 
+test('a logout in one tab counts in all tabs of the browser, and nowhere else', async () => {
+  const gino = await signUp('Gino');
+  const [first, second, elsewhere] = [club.open(), club.open(), club.open()];
+  const typeIn = async (app: Session): Promise<string> => {
+    await logIn(app, gino);
+    return await draw(app, gino);
+  };
+  const inside = () => [first, second, elsewhere].map((app) => provedCode(app) === gino.Codice);
+  await typeIn(elsewhere);
+  await show(second, gino, await typeIn(first));
+  expect(inside()).toEqual([true, true, true]);
+  await outcome(CVDB.Accesso.chiudiAccesso(first));
+  expect(inside()).toEqual([false, false, true]);
+  for (const tab of [first, second]) await typeIn(tab); // both show the login now
+  await outcome(CVDB.Accesso.chiudiAccesso(second));
+  expect(inside()).toEqual([false, false, true]);
+});
+
 test('the newest ten tokens of a member stay, and one from before devices were known', async () => {
   const leo = await signUp('Leo');
   const { token: old } = await device(leo);

@@ -9,17 +9,21 @@ import { find } from '../services/find.ts';
  * signed up on it. Nothing that a phone says of itself counts.
  */
 
-interface Proof {
+export interface Proof {
   readonly member: string;
   /** What the tokens of the session's device have in common; nothing before it has one. */
   device: string | undefined;
 }
 
 const proofs = new WeakMap<Session, Proof>();
+/** After a logout in one tab a browser's others show the login, too. Whoever logs in on several of them is still on one device. */
+const formerDevices = new WeakMap<Session, string>();
 
-export const prove = (app: Session, member: string, device?: string): void =>
+export const prove = (app: Session, member: string, device = formerDevices.get(app)): void =>
   void proofs.set(app, { member, device });
 export function disprove(app: Session): void {
+  const device = proofs.get(app)?.device;
+  if (device) formerDevices.set(app, device);
   proofs.delete(app);
   app.sessionName = undefined; // its trace is no longer this member's
 }

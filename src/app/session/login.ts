@@ -67,15 +67,18 @@ const report = (what: string, error?: unknown): void =>
 
 /** The member leaves: on the cloud, on this device, and on the screen. */
 export function* logOut(app: ClubSession): Waiting<void> {
+  forgetLogin(app);
   leave(app);
   yield* attempt('Ending the login on the cloud', CVDB.Accesso.chiudiAccesso(app));
 }
 
-/** Back to the first screen, without a login that the cloud would know. */
+/**
+ * Back to the first screen, since the cloud knows the login no more. The cookies stay: a tab that sleeps hears of it late, and
+ * another one may have a new login in them by then.
+ */
 export function leave(app: ClubSession): void {
   app.Utente = null;
   app.waitForClients(patience.visitor);
-  forgetLogin(app);
   app.main.hideMenu(true);
   app.main.push('Intro', { remove: 999 });
 }

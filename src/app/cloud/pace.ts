@@ -22,7 +22,7 @@ interface Limit {
 }
 
 const day = 1440;
-/** A third of what the mail service takes in a day. Letters beyond that are kept, and what they tell of is done all the same. */
+/** A third of what the mail service takes in a day. Others are kept, or leave later, and what they tell of is done all the same. */
 const letters = { minutes: day, address: settings.mail.perDay / 4, all: settings.mail.perDay / 3 };
 
 const limits = {
@@ -69,7 +69,8 @@ function countersOf({ id, device }: Session, what: Limited, member?: string): [k
   return counters;
 }
 
-const isTooMuch = (app: Session, what: Limited, member?: string): boolean =>
+/** Whether a further try would be one too many. */
+export const isTooMuch = (app: Session, what: Limited, member?: string): boolean =>
   countersOf(app, what, member).some(([key, most]) => (counts.get(key)?.tries ?? 0) >= most);
 
 /** Gives what takes the count back. */

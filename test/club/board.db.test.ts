@@ -247,3 +247,16 @@ test('however much somebody has read, the notice board opens and the unread are 
   await outcome(CVDB.Utils.setMemoLetti(app, carla.Codice, memos));
   expect(memos.getLoopCollection().filter(({ Letto }) => Letto !== false)).toEqual([]);
 });
+
+test("no number that a phone stores ends the counting of everybody's pushes", async () => {
+  const [ada, bruno] = [await logIn('ada'), await logIn('bruno')];
+  const most = 2 ** 31 - 1;
+  const dino = await store(club.open(), 'Utente', {
+    ...{ Nome: 'Dino', Cognome: 'Rossi', NickName: 'dino', Email: 'dino@example.org', Password: '' },
+  });
+  await store(club.open(), 'Dispositivo', { IDUtente: dino.Codice, TokenNotifiche: 'gcm-dino' });
+  bruno.Badge = most;
+  expect(await outcome(bruno.save())).toBe(true);
+  expect(await outcome(write(ada, 'Neve').save())).toBe(true);
+  expect([(await stored(bruno)).Badge, (await stored(dino)).Badge]).toEqual([most, 1]);
+});

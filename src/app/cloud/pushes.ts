@@ -60,7 +60,10 @@ function* deliver(app: Session): Waiting<void> {
   }
 }
 
-/** Adds one for each time that a member is named, and gives what the members had before. */
+/**
+ * Adds one for each time that a member is named, and gives what the members had before. Their phones may store any number, and one
+ * that grew too large for its column would end the counting for all.
+ */
 function* raiseBadges(app: Session, members: string[]): Waiting<Map<string, number>> {
   let rows: { member: string; before: number }[] = [];
   yield* together(app, function* () {
@@ -68,7 +71,7 @@ function* raiseBadges(app: Session, members: string[]): Waiting<Map<string, numb
     rows = yield* sql(
       app,
       `with pushed as (select member, count(*) as pushes from unnest($1::text[]) as member group by member)
-      update Utenti set Badge = coalesce(Badge, 0) + pushes from pushed where Codice = member
+      update Utenti set Badge = least(coalesce(Badge, 0) + pushes, 2147483647) from pushed where Codice = member
         returning member, Badge - pushes as before`,
       members,
     );

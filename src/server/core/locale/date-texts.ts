@@ -14,6 +14,12 @@ export interface DateFormats {
 /** Times of day lie on this day. */
 const firstDay = '1970-01-01';
 
+/** The instant of a text that a session has written. */
+export function writtenInstant(text: string): Date | undefined {
+  const date = new Date(text);
+  return !Number.isNaN(date.getTime()) && date.toISOString() === text ? date : undefined;
+}
+
 /** The text and the patterns with which the text of a date or a time is read. */
 export function readingOf(
   text: string,

@@ -3,7 +3,7 @@ import { App, publish } from '../namespace.ts';
 import type { Session } from '../session/session.ts';
 import { compareValues } from './compare.ts';
 import { convertValue, type Conversion } from './convert.ts';
-import { mostInDate, readingOf, writingOf } from './date-texts.ts';
+import { mostInDate, readingOf, writingOf, writtenInstant } from './date-texts.ts';
 import { knownLanguage, knownZone } from './languages.ts';
 
 /** Time zone, language and formats of a session: its dates, and the conversion of its values. */
@@ -55,7 +55,13 @@ export class Locale {
     });
   }
   private readDate(given: string, options: Conversion): Date | null {
-    const { text, patterns } = readingOf(given.slice(0, mostInDate), options, this);
+    const { dstDT, format } = options;
+    const start = given.slice(0, mostInDate);
+    // A phone gets lists of thousands. If the library read their usual and empty dates, too, the page would stand still for long.
+    if (!start && dstDT !== 'ti') return null;
+    const instant = dstDT === 'dt' && !format ? writtenInstant(start) : undefined;
+    if (instant) return instant;
+    const { text, patterns } = readingOf(start, options, this);
     const date = this.language ? this.moment(text, patterns, this.language) : this.moment(text, patterns);
     return date.isValid() ? date.toDate() : null;
   }

@@ -101,6 +101,20 @@ describeInChromium('images, frames and videos', () => {
     expect(seen).toEqual([['onUpdateElementError'], '1', true, true, false]);
   });
 
+  test('of many images only those load that are in sight, where the list wants it so', async () => {
+    const sizes = await page.evaluate(async () => {
+      const style = { display: 'block', marginTop: '9999px' };
+      screenServer.open({ id: 'a', class: 'Image', src: 'far.svg', loading: 'lazy', style });
+      const image = nodeOf<HTMLImageElement>('a');
+      await passTime(200);
+      const before = image.naturalWidth;
+      image.scrollIntoView();
+      await new Promise((done) => image.addEventListener('load', done));
+      return [before, image.naturalWidth];
+    });
+    expect(sizes).toEqual([0, 40]);
+  });
+
   test('a frame fades in at each address, but runs none', async () => {
     const seen = await page.evaluate(async (animations) => {
       screenServer.open({ id: 'a', class: 'Iframe', src: 'one.html', animations });

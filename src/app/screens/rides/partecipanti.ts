@@ -23,7 +23,7 @@ const member = {
   className: 'box-partecipante',
   _on: { onClick: 'spunta' },
   children: [
-    { class: 'Image', name: 'Avatar', className: 'user-photo' },
+    { class: 'Image', name: 'Avatar', className: 'user-photo', loading: 'lazy' },
     { class: 'IonText', name: 'Nickname', className: 'font-small text-nowrap margin-0' },
     { class: 'Container', name: 'Status', className: 'user-status' },
   ],

@@ -2,6 +2,8 @@ import type { Common } from '../common.ts';
 
 export interface Image extends Common {
   src: string;
+  /** "lazy" in lists of very many: browsers then load the image when it comes into sight. */
+  loading: 'eager' | 'lazy';
   /** What the image shows, for whoever can't see it. */
   alt: string;
   title: string;

@@ -20,13 +20,13 @@ import {
 import { vlRuolo, vltPresenza, vltStatoIscrizione, vltTipoParametro } from '../values/club-lists.ts';
 import { name, ownWords, remark, short } from './lengths.ts';
 
-/** The members. */
+/** The members. A push changes thousands of these rows at once: one more index would cost more there than it saves at logins. */
 export const Utenti = table(1, 'Utenti', {
   Codice: id(1, key),
   Nome: text(2, required, name),
   Cognome: text(3, required, name),
   NickName: text(4, required, name),
-  Email: text(5, required, indexed, short), // also the login name
+  Email: text(5, required, short), // also the login name
   Password: text(6, required), // salt and hash, never the password
   DataIscrizione: instant(7),
   Attivo: flag(8),

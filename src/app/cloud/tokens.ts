@@ -17,7 +17,7 @@ import { databaseOf, sql } from './sql.ts';
 
 /**
  * All tokens of a device bear the hash of its first one, those of old days none. An ended one is still good until a time: a browser
- * may open several pages at once, which all show the same.
+ * may open several pages at once, which all show the same. Letters from old days count as mailed: nobody knows which were only kept.
  */
 const makeTables = `do $$ begin
   create table if not exists z_accesso (

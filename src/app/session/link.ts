@@ -84,7 +84,7 @@ export function watchLink(app: ClubSession): void {
     retrySoon();
     if (!success || !app.runsLocally()) return;
     app.main.setonline(true);
-    // The password was changed elsewhere: the cloud would refuse whatever the member does.
+    // The login has ended elsewhere, as with a new password: the cloud would refuse whatever the member does.
     if (app.Utente && !entered) leave(app);
     const goOn = waiting.get(app) ?? [];
     waiting.delete(app);

@@ -34,7 +34,7 @@ export function openSockets(
 ): Server {
   const io = new Server(server, {
     serveClient: false,
-    maxHttpBufferSize: settings.messageLimit,
+    maxHttpBufferSize: Math.max(settings.messageLimit, settings.browserMessageLimit),
     // Both sides notice within their sum that a line is dead.
     pingInterval: 5000,
     pingTimeout: ping,

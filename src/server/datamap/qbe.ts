@@ -56,8 +56,8 @@ const withSigns = (text: string, write = (sign: string): string => sign): string
 /** A text as it stands in a criterion in which none of its signs is to mean anything. */
 export const literally = (text: string): string => text.replace(new RegExp(signs, 'g'), String.raw`\$&`);
 
-/** Alternatives in one text, and characters. Nobody writes as many, and to read more stops everybody: each may be a date. */
-export const mostCriteria = 300;
+/** Alternatives in one text, and characters. No database would take many more, and reading them stops everybody. */
+const mostCriteria = 3000;
 const mostCharacters = 100_000;
 
 /** Gives the condition of one filter; null when the query does not read the column. */

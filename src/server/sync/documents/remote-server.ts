@@ -15,7 +15,6 @@ import { Places } from '../../core/process/places.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { Row } from '../../database/model/query.ts';
 import { PagingModes } from '../../datamap/paging.ts';
-import { mostCriteria } from '../../datamap/qbe.ts';
 import { Collection } from '../../documents/collection.ts';
 import { Document } from '../../documents/document.ts';
 import { isDocument } from '../../documents/kinds.ts';
@@ -176,6 +175,8 @@ export function* runLoad(plugin: SyncDO, command: RemoteLoad): Waiting<unknown> 
   );
 }
 
+/** Alternatives in all conditions that are texts. Each may be a date, and many phones that ask by thousands stop everybody. */
+const mostCriteria = 300;
 /** So many values in a list count as one alternative in a text: that may be a date, which takes long to read. */
 const listedForOne = 30;
 

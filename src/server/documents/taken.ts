@@ -1,4 +1,5 @@
 import { compareValues } from '../core/locale/compare.ts';
+import type { SqlClient } from '../database/model/dialect.ts';
 import type { Row } from '../database/model/query.ts';
 import { allCollections, heldCollections, isStored } from './changes.ts';
 import type { Collection } from './collection.ts';
@@ -23,6 +24,8 @@ export interface Rest extends StateFlags {
  */
 export class Taken {
   readonly doc: Document;
+  /** The connection whose transaction writes it, if one does. */
+  readonly client: SqlClient | undefined;
   /** As they are stored. */
   values: Row = {};
   deleted = false;
@@ -37,8 +40,9 @@ export class Taken {
   /** They have heard of one around it, whose hook saves the document again. */
   readonly #isMore: boolean;
 
-  constructor(doc: Document) {
+  constructor(doc: Document, client?: SqlClient) {
     this.doc = doc;
+    this.client = client;
     const all = (doc.intProps.taken ??= new Set());
     this.#isMore = [...all].some(({ isTold }) => isTold);
     all.add(this);

@@ -3,8 +3,6 @@ import { Single } from '../database/connection/single.ts';
 import { isInside, type TransactionFlow } from '../database/connection/transaction.ts';
 import type { Database } from '../database/database.ts';
 import type { SqlClient } from '../database/model/dialect.ts';
-import type { Document } from './document.ts';
-import type { Taken } from './taken.ts';
 
 /**
  * Work that is stored whole or not at all. A session has one connection to a database, and several saves may want it at
@@ -24,21 +22,16 @@ export interface Outcome {
 
 /** A transaction, or the part behind a savepoint. What happens in it happens one after the other, since parts nest. */
 export interface Level extends TransactionFlow {
-  /** The part of the same transaction around it. */
-  readonly outer: Level | undefined;
   readonly turn: Single;
   /** What was written in it. */
   readonly parts: Outcome[];
-  /** What its save has taken. */
-  taken?: ReadonlyMap<Document, Taken>;
 }
 
 type Work = (level: Level) => Waiting<boolean>;
 
-const newLevel = (client: SqlClient, outer?: Level): Level => ({
+const newLevel = (client: SqlClient): Level => ({
   within: currentFlow(),
   client,
-  outer,
   turn: new Single(),
   parts: [],
 });
@@ -132,7 +125,7 @@ function* behindSavepoint(
   const { set, release, undo } = store.dialect.savepoints;
   yield* store.runSQL(set(savepoint), false);
   const registered = store.endTransactionCallback.length;
-  const level = newLevel(outer.client, outer);
+  const level = newLevel(outer.client);
   let { good, failure } = yield* complete(level, work);
   level.parts.push(outcome);
   try {

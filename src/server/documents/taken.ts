@@ -37,7 +37,7 @@ export class Taken {
   #collection: Collection<any> | undefined;
   /** Others have heard of the save. */
   isTold = false;
-  /** They have heard of one around it, whose hook saves the document again. */
+  /** They know the document from one around it, whose hook saves it again. */
   readonly #isMore: boolean;
 
   constructor(doc: Document, client?: SqlClient) {

@@ -139,6 +139,7 @@ describeInChromium('small widgets over libraries', () => {
     expect(await told()).toEqual([[['endAnimation', 150]]]);
     const text = await page.evaluate(() => nodeOf('it').innerText);
     expect(text.trim()).toBe('<b>150');
+    await update({ duration: 30_000 }); // on a busy machine it would be at its end before it is stopped
     await update({ value: 0 });
     await page.evaluate(() => passTime(100));
     await update({ value: 200 });

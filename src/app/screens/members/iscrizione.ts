@@ -29,6 +29,9 @@ export class Iscrizione extends clubScreen(tree) implements HandlersOf<typeof tr
     });
     this.dmIscrizione.document = application;
     this.IonListGenitori.visible = !this.bMaggiorenne;
+    // Else the wheels would end with the year that was chosen first, also when that is a mistake.
+    const max = app.locale.today().toDate();
+    for (const field of [this.fldDataNascita, this.fldDataNascitaGenitore]) field.max = max;
     this.showYear();
     yield* app.loadSeason();
     this.showYear();

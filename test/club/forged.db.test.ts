@@ -157,6 +157,7 @@ test('a browser deletes no more than a phone, and nobody applies twice', async (
   const [first, second] = [apply(), apply()];
   expect([await outcome(first.save()), await outcome(second.save())]).toEqual([true, false]);
   expect(first).toMatchObject({ Stato: 'A', Pagato: false, Presenza: 'QZ' });
+  expect(first.DataCompilazione.getTime()).toBeGreaterThan(0); // the form to sign shows it
 });
 
 test('nobody comes to a meal with less than nobody', async () => {

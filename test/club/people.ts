@@ -52,7 +52,7 @@ export function* onPoorLine(app: ClubSession, club: TestClub, name: string): Gen
 
 /** An application for the membership of a year, as somebody might forge it. */
 export const application = (IDUtente: string, AnnoIscrizione: number): Partial<Iscrizione> => ({
-  ...{ IDUtente, AnnoIscrizione, DataCompilazione: new Date(), Maggiorenne: true, Professione: 'Fabbro' },
+  ...{ IDUtente, AnnoIscrizione, DataCompilazione: new Date(0), Maggiorenne: true, Professione: 'Fabbro' },
   ...{ Nome: 'Bruno', Cognome: 'Rossi', LuogoNascita: 'Lodi', DataNascita: new Date(0), Email: 'b@x.it' },
   ...{ CittaResidenza: 'Lodi', ProvinciaResidenza: 'LO', ViaResidenza: 'Via Po', NumeroViaResidenza: '1' },
   ...{ Telefono: '0', CodiceFiscale: 'X'.repeat(16) },

@@ -61,7 +61,7 @@ const printing = (form: FormName, output: Output) =>
     try {
       const dayOf = (date: Date): string => {
         const day = app.locale.moment(date);
-        if (date.toISOString().endsWith('T12:00:00.000Z')) day.utc(); // somebody's birth, also for who prints in New Zealand
+        if (date.toISOString().endsWith('T12:00:00.000Z')) day.utc(); // a birth: New Zealand has the next day by then
         return day.format('DD/MM/YYYY');
       };
       const page = fillClub(yield* readText(forms[form].page, 'resource'));

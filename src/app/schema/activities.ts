@@ -111,7 +111,7 @@ export const Partecipanti = table(8, 'Partecipanti', {
 /** Deposits that members paid for an event. */
 export const Acconti = table(16, 'Acconti', {
   Codice: id(1, key, required),
-  IDEvento: id(2, required, indexed, refersTo('Fk_AccontoEvento', Eventi, 'cascade')),
+  IDEvento: id(2, required, refersTo('Fk_AccontoEvento', Eventi, 'cascade')),
   IDUtente: id(3, required, refersTo('Fk_AccontoUtente', Utenti, 'cascade')),
   DataOra: instant(4, required),
   Importo: real(5),

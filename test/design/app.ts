@@ -36,6 +36,7 @@ class Home extends screen(tree) implements HandlersOf<typeof tree> {
     throw new Error('It fell');
   }
   *fallLater(): Waiting<void> {
+    this.app.alert(`It falls at ${Date.now()}`);
     yield* this.app.sleep(10);
     throw new Error('It fell later');
   }

@@ -81,6 +81,7 @@ export interface IonRange extends Common {
   rightIcon: string;
 }
 
+/** A field for a text to look for. The screen gives it to a list: `this.books.search(this.find.value)`. */
 export interface IonSearchbar extends Common {
   value: string;
   /** "Search" when nothing is said. */

@@ -153,16 +153,16 @@ test('a page that loads anew keeps its member, unless the browser has no login a
   expect(await load({ cvrem: '', cvrpw: '' })).toEqual([['Intro', { remove: 999 }], 1]);
 });
 
-test.each<[string, Answers, object | undefined, boolean, unknown[]]>([
-  ['a visitor sees the intro', {}, undefined, false, ['Intro']],
-  ['after a logout, too', {}, { cvrem: '', cvrpw: '' }, false, ['Intro']],
-  ['a member comes back to Home', {}, stored, false, home],
-  ['whose token has ended is told first', { verificaTokenAccesso: null }, stored, true, ['Intro']],
-  ['whose token can not be checked is, too', { verificaTokenAccesso: failure }, stored, true, ['Intro']],
-  ['and who gets no new token', { creaTokenAccesso: failure }, stored, true, ['Intro']],
-])('at the start %s', async (_, given, cookies, isTold, screen) => {
+test.each<[string, Answers, object | undefined, boolean, unknown[], string | undefined]>([
+  ['a visitor sees the intro', {}, undefined, false, ['Intro'], undefined],
+  ['after a logout, too', {}, { cvrem: '', cvrpw: '' }, false, ['Intro'], ''],
+  ['a member comes back to Home', {}, stored, false, home, 'token-1'],
+  ['whose token has ended is told once', { verificaTokenAccesso: null }, stored, true, ['Intro'], ''],
+  ['whose token can not be checked', { verificaTokenAccesso: failure }, stored, true, ['Intro'], 'token-0'],
+  ['or who gets no new one keeps it', { creaTokenAccesso: failure }, stored, true, ['Intro'], 'token-0'],
+])('at the start %s', async (_, given, cookies, isTold, screen, token) => {
   await start(given, cookies);
-  expect(opened).toEqual(isTold ? [] : [screen]);
+  expect([opened, app.cookies['cvrpw']]).toEqual([isTold ? [] : [screen], token]);
   if (isTold) await close();
   expect(opened).toEqual([screen]);
   expect(app.smartObjectMessages['searchString']).toBe('@num results found');

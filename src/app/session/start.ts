@@ -6,7 +6,7 @@ import type { Utente } from '../documents/utente.ts';
 import { votesPerYear } from '../rules/votes.ts';
 import { uploadedAddress } from '../services/file-address.ts';
 import type { ClubSession } from '../session.ts';
-import { storedLogin } from './credentials.ts';
+import { forgetLogin, storedLogin } from './credentials.ts';
 import { connectToCloud } from './link.ts';
 import { enter, refuse } from './login.ts';
 
@@ -36,6 +36,8 @@ function* logInAgain(app: ClubSession, { email, token }: { email: string; token:
   let member: Utente | null = null;
   try {
     member = yield* CVDB.Accesso.verificaTokenAccesso(app, email, token);
+    // Or each start would be refused. At once: while the refusal shows, somebody may log in in another tab.
+    if (!member && !app.terminating) forgetLogin(app);
   } catch (error) {
     if (error instanceof LinkFailure) return yield* logInAgain(app, { email, token });
     log('WARN', `The stored login could not be checked: ${String(error)}`, 'ClubSession.onStart');

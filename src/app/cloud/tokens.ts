@@ -115,7 +115,9 @@ export function* enterWithToken(app: Session, email: string, token: string): Wai
 }
 
 export function* verificaTokenAccesso(app: Session, email: string, token: string): Waiting<Utente | null> {
-  return (yield* enterWithToken(app, email, token)) ? yield* memberNow(app) : null;
+  if (yield* enterWithToken(app, email, token)) return yield* memberNow(app);
+  if (app.terminating) throw new Error('The session has ended'); // devices forget a login that is refused
+  return null;
 }
 
 /** Ends the login of this session and its device: a browser's other tabs have the same. */

@@ -37,7 +37,7 @@ function* logInAgain(app: ClubSession, { email, token }: { email: string; token:
   try {
     member = yield* CVDB.Accesso.verificaTokenAccesso(app, email, token);
     // Or each start would be refused. At once: while the refusal shows, somebody may log in in another tab.
-    if (!member && !app.terminating) forgetLogin(app);
+    if (!member) forgetLogin(app);
   } catch (error) {
     if (error instanceof LinkFailure) return yield* logInAgain(app, { email, token });
     log('WARN', `The stored login could not be checked: ${String(error)}`, 'ClubSession.onStart');

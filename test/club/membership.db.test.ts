@@ -195,3 +195,13 @@ test('a certificate has a picture and a date', async () => {
     user.app.locale.moment(carla.DataScadenzaCertificato).format('YYYY-MM-DD'),
   ]).toEqual([FotoCertificato, '2027-03-01']);
 });
+
+test('the card finds its member by the key, however many members there are', async () => {
+  const db = databaseOf(club.open());
+  const query = db.createSqlStatement(new CVDB.Iscrizione().getLoadQuery()!, []);
+  await outcome(db.beginTransaction());
+  await outcome(db.runSQL('set local enable_seqscan = off', false)); // the few of a test are read faster as a whole
+  const { rows } = await outcome(db.runSQL(`explain ${query} where A.IDUtente = 'me'`, true));
+  await outcome(db.rollbackTransaction());
+  expect(JSON.stringify(rows)).toMatch(/index scan using utenti_pkey/i);
+});

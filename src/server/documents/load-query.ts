@@ -1,4 +1,5 @@
 import type { FromToken, QueryToken, SelectQuery, ValueToken } from '../database/model/query.ts';
+import { compare } from '../datamap/conditions.ts';
 import { copyQuery } from '../datamap/copy-query.ts';
 import type { DocumentProperty, DocumentSchema, Relation } from './schema.ts';
 
@@ -123,9 +124,7 @@ function equalities(
 ): QueryToken[] {
   return columns.flatMap(([left, right], i) => [
     ...(i ? [{ expr: 'and' }] : []),
-    { expr: left, from: one },
-    { expr: '=' },
-    { expr: right, from: other },
+    compare('=', { expr: left, from: one }, { expr: right, from: other }),
   ]);
 }
 

@@ -57,8 +57,8 @@ export interface Dialect {
   /** Beside the text its client would send null as a text, which other columns refuse. */
   readonly writesNulls?: boolean;
 
-  /** Written behind a field of that datatype when it is compared for equality. */
-  readonly equalityCasts?: Readonly<Partial<Record<DataType, string>>>;
+  /** Written behind a field of that datatype when it is to equal one of the other. */
+  equalityCast?(this: void, datatype: DataType | undefined, other: DataType | undefined): string | undefined;
   /** How a column of that datatype is read in a select list; "@1" stands for the item. */
   readonly selectTemplates?: Readonly<Partial<Record<DataType, string>>>;
 

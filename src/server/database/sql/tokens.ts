@@ -57,15 +57,17 @@ function tableOf(c: Composition, alias: string): string | undefined {
 export const physicalField = (c: Composition, field: string, table: string): string =>
   c.db.getObjDMCode(tableOf(c, table), field);
 
-/** One side of an equality: some databases compare some datatypes well only after a cast. */
-function writeCompared(c: Composition, token: QueryToken): string {
-  const text = write(c, token);
-  const casts = c.db.dialect.equalityCasts;
-  if (!casts || token.select || token.from === undefined) return text;
-  const table = tableOf(c, token.from);
-  const datatype = table && fieldIn(c.db, table, String(token.expr))?.datatype;
-  const cast = datatype && casts[datatype];
-  return cast ? `${text} ${cast}` : text;
+function datatypeOf(c: Composition, token: QueryToken): DataType | undefined {
+  const table = token.select || token.from === undefined ? undefined : tableOf(c, token.from);
+  return table === undefined ? undefined : fieldIn(c.db, table, String((token as ValueToken).expr))?.datatype;
+}
+
+/** Both sides of an equality: some databases compare some datatypes well only after a cast. */
+function writeCompared(c: Composition, sides: QueryToken[]): string[] {
+  const { equalityCast } = c.db.dialect;
+  const [first, second] = sides.map((side) => datatypeOf(c, side));
+  const casts = equalityCast ? [equalityCast(first, second), equalityCast(second, first)] : [];
+  return writeOperands(c, '=', sides).map((text, i) => (casts[i] ? `${text} ${casts[i]}` : text));
 }
 
 const isParameter = (token: QueryToken): boolean =>
@@ -128,9 +130,9 @@ function needsBrackets(c: Composition, outer: string, operand: QueryToken, place
   return inner < own || own === unclear || (inner === own && (place > 0 || own === comparison));
 }
 
-function writeOperands(c: Composition, outer: string, operands: QueryToken[], each = write): string[] {
+function writeOperands(c: Composition, outer: string, operands: QueryToken[]): string[] {
   return operands.map((operand, i) => {
-    const text = each(c, operand);
+    const text = write(c, operand);
     return needsBrackets(c, outer, operand, i) ? `(${text.trim()})` : text;
   });
 }
@@ -140,7 +142,7 @@ function writeTemplate(c: Composition, name: string, template: string, operands:
   if (nullTest && isNothing(c, operands[1])) return `${write(c, operands[0]!)} ${nullTest}`;
   // A parameter takes the datatype of what it is compared with.
   const compares = name === '=' && operands.length === 2 && !operands.some(isParameter);
-  const texts = writeOperands(c, name, operands, compares ? writeCompared : write);
+  const texts = compares ? writeCompared(c, operands) : writeOperands(c, name, operands);
   const { constants, last } = c.functions[name]!;
   if (last && template.includes(`@${texts.length + 1}`) && !template.includes(`@${texts.length + 2}`)) {
     texts.push(last);

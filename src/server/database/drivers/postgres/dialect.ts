@@ -85,7 +85,10 @@ export const dialect: Dialect = {
   readers: { dt: readInUTC, j: (value) => value },
   placeholder: (place) => `$${place}`,
   numberedPlaceholders: true,
-  equalityCasts: { f: '::text::numeric' }, // a real 0.1 equals no decimal 0.1, and without the text it is rounded
+  equalityCast(datatype, other) {
+    if (datatype === 'f') return '::text::numeric'; // a real 0.1 equals no decimal 0.1, and without the text it is rounded
+    return datatype === 'vc' && other === 'id' ? '::bpchar' : undefined; // else no index of the key helps
+  },
   page: limitedPage,
   returning: (counter) => ` returning ${counter} as counter`,
   failureEndsTransaction: true,

@@ -82,7 +82,7 @@ export function bind(
 /** Without a step the field would drop the decimals that the column holds. */
 function makeRoom({ datatype, scale = 2 }: DataColumn, field: Record<string, unknown>): void {
   if (field['type'] !== 'number') return;
-  if (datatype === DataTypes.DECIMAL) field['step'] ??= 10 ** -scale;
+  if (datatype === DataTypes.DECIMAL) field['step'] ??= 1 / 10 ** scale; // 10 ** -4 is a little less than 0.0001
   if (datatype === DataTypes.FLOAT) field['step'] ??= 'any';
 }
 

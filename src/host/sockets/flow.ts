@@ -49,8 +49,8 @@ interface WebSocketLike {
  */
 export class Flow {
   /**
-   * Who has turned out to speak here. A program is a phone's synchronization or a connector: its messages may be large, and it is
-   * held back where a page is cut off. A caller waits for a call, and may be silent for hours.
+   * Who has turned out to speak here. A program is a phone's synchronization or a connector: it is held back where a page is cut
+   * off. A caller waits for a call, and may be silent for hours.
    */
   speaker: 'page' | 'program' | 'caller' | undefined;
 

@@ -1,6 +1,6 @@
 /**
- * Names of an object that count as others do, and levels within each other. No document has as many, and each one more takes ten times
- * as long to read and to copy.
+ * No document has as many names in one object, or as many levels within each other. Each one more takes ten times as long to read and
+ * to copy, and counts for ten.
  */
 const usual = 1000;
 

@@ -16,7 +16,7 @@ export interface Proof {
 }
 
 const proofs = new WeakMap<Session, Proof>();
-/** After a logout in one tab a browser's others show the login, too. Whoever logs in on several of them is still on one device. */
+/** After a logout all tabs of a browser are back at the first screen. Whoever logs in on several of them is still on one device. */
 const formerDevices = new WeakMap<Session, string>();
 
 export const prove = (app: Session, member: string, device = formerDevices.get(app)): void =>

@@ -22,7 +22,7 @@ interface Limit {
 }
 
 const day = 1440;
-/** A third of what the mail service takes in a day. Others are kept, or leave later, and what they tell of is done all the same. */
+/** A third of what the mail service takes in a day. More are kept, or leave later, and what they tell of is done all the same. */
 const letters = { minutes: day, address: settings.mail.perDay / 4, all: settings.mail.perDay / 3 };
 
 const limits = {

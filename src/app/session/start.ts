@@ -36,7 +36,7 @@ function* logInAgain(app: ClubSession, { email, token }: { email: string; token:
   let member: Utente | null = null;
   try {
     member = yield* CVDB.Accesso.verificaTokenAccesso(app, email, token);
-    // Or each start would be refused. At once: while the refusal shows, somebody may log in in another tab.
+    // Else the next start would be refused, too. Once the refusal is closed, another tab may have kept a new login already.
     if (!member) forgetLogin(app);
   } catch (error) {
     if (error instanceof LinkFailure) return yield* logInAgain(app, { email, token });

@@ -1,3 +1,4 @@
+import { encodeMarkup } from '../../../shared/markup.ts';
 import { resources } from '../../resources.ts';
 import { settings } from '../../settings.ts';
 import { contacts, vltLocation } from '../../values/club-lists.ts';
@@ -24,7 +25,7 @@ export const quarzeno = {
   video: 'https://www.example.org/quarzeno/video',
   trailMap: resources['sentieri-quarzeno'],
   description:
-    `<p><b>${settings.venues.Quarzeno}</b> è il campo del club: tre ettari di collina con tracciati curati da noi, per mountain bike ed e-bike, dal primo giro in bici ai salti.</p>` +
+    `<p><b>${encodeMarkup(settings.venues.Quarzeno)}</b> è il campo del club: tre ettari di collina con tracciati curati da noi, per mountain bike ed e-bike, dal primo giro in bici ai salti.</p>` +
     '<p><b>Negli orari di apertura: corsi di guida, prove di bici, uscite di gruppo e allenamenti.</b></p>' +
     '<p>Ingresso<br>Giornaliero: 5 €<br>Annuale: 40 €<br>(gli orari di apertura sono in INFO)</p>',
 } as const;
@@ -49,7 +50,7 @@ export const valdessa = {
   video: 'https://www.example.org/valdessa/video',
   trailMap: resources['sentieri-valdessa'],
   description:
-    `<p><b>${settings.venues.Valdessa}</b>: una foresta demaniale ai margini del parco nazionale, con una rete di sentieri costruita dal club e aperta a tutti.</p>` +
+    `<p><b>${encodeMarkup(settings.venues.Valdessa)}</b>: una foresta demaniale ai margini del parco nazionale, con una rete di sentieri costruita dal club e aperta a tutti.</p>` +
     '<p><b>Nel fine settimana navetta dalla piazza della chiesa alle 9.00, alle 11.00 e alle 14.30.</b></p>' +
     '<p>(Per orari e prenotazioni della navetta guarda le singole attività in calendario)</p>',
 } as const;

@@ -31,7 +31,7 @@ export function buildMap(
   map.outputElements = [];
   map.rows = [];
   map.uiRows = [];
-  map.schema = null;
+  map._schema = null;
   map._position = null;
   map.oldRow = null;
   map._query = null;

@@ -109,6 +109,12 @@ export class DataMap<R extends DataRow = QueryRow> extends MapState<R> {
 
   // ---- Schema and rows' class ----
 
+  get schema(): DataSchema | null {
+    return this._schema;
+  }
+  set schema(schema: DataSchema | null) {
+    this._schema = schema;
+  }
   addSchema(schema: DataSchema | SchemaDefinition): void {
     const before = this.schema;
     if (schema instanceof DataSchema) {

@@ -49,7 +49,7 @@ export abstract class MapState<R extends DataRow> {
   declare rows: SparseList<R>;
   /** The rows that are neither hidden nor deleted, in the order in which they are shown. */
   declare uiRows: SparseList<R>;
-  declare schema: DataSchema | null;
+  declare _schema: DataSchema | null;
   declare rowClass: RowClass<R> | undefined;
   declare _position: number | null;
   /** The current row when it was last looked at. */

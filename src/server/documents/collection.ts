@@ -13,6 +13,7 @@ import { DataMap, type MapQuery } from '../datamap/datamap.ts';
 import type { LoadOptions as MapLoadOptions } from '../datamap/load.ts';
 import type { DataRow, RowClass } from '../datamap/row.ts';
 import type { AddOptions as MapAddOptions } from '../datamap/rows.ts';
+import type { DataSchema } from '../datamap/schema.ts';
 import type { CloneMap } from '../datamap/ui/bindings.ts';
 import { isTaken } from './changes.ts';
 import * as loading from './collection-load.ts';
@@ -58,6 +59,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   /** The class of the documents, as a screen's tree names it. */
   declare of: (() => DocumentClass<D>) | undefined;
   declare _rowTemplate: D | undefined;
+  /** Columns and query are still to come from the class. */
+  declare _isBare: boolean | undefined;
   declare _linked: Set<Collection<any>> | undefined;
 
   /** Belongs to a session and holds documents of the class, or is an element of a view. */
@@ -82,7 +85,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
   set rowTemplate(template: D | undefined) {
     if (template) this.setDocTemplate(template);
-    else this._rowTemplate = undefined;
+    else {
+      this.readClass();
+      this._rowTemplate = undefined;
+    }
   }
   setDocTemplate(template: D): void {
     if (template === this._rowTemplate) return;
@@ -90,10 +96,36 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     this._rowTemplate = template;
     template.freezeEvents = true;
     this.rowClass = template.class as unknown as RowClass<D>;
+    this._isBare = true;
+    if (this.parentElement || this.autoLoad) this.readClass();
+  }
+  /** Takes columns and query of the documents' class. Each document has lists of children, and most of them never need any. */
+  private readClass(): void {
+    if (!this._isBare) return;
+    this._isBare = false;
     const query = this.getLoadQuery();
-    this.addSchema(template.schema.clone());
+    this.addSchema(this._rowTemplate!.schema.clone());
     if (query) this.addQuery(query);
     else this.startAutoload();
+  }
+  override get schema(): DataSchema | null {
+    this.readClass();
+    return super.schema;
+  }
+  override set schema(schema: DataSchema | null) {
+    this.readClass();
+    super.schema = schema;
+  }
+  override get query(): MapQuery {
+    this.readClass();
+    return super.query;
+  }
+  override set query(query: MapQuery) {
+    this.addQuery(query);
+  }
+  override addQuery(query: MapQuery): void {
+    this.readClass();
+    super.addQuery(query);
   }
   override getRowClass(): RowClass<D> {
     return this.rowClass ?? (Collection.documentClass as unknown as RowClass<D>);

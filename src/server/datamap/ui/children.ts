@@ -27,7 +27,7 @@ const own = new Set<keyof AnyMap>([
   'rows',
   'uiRows',
   'elements',
-  'schema',
+  '_schema',
   'loaded',
   'loadingData',
   'loadsBegun',

@@ -15,6 +15,10 @@ export interface SchemaDefinition {
   [field: string]: unknown;
 }
 
+/** Each row goes through all columns, which is slow in an object that has got them one by one. */
+const byName = (columns: readonly DataColumn[]): Record<string, DataColumn> =>
+  Object.setPrototypeOf(Object.fromEntries(columns.map((column) => [column.name, column])), null);
+
 /** The columns of a data map, and the elements that show its rows. */
 export class DataSchema {
   declare parent: DataMap<any> | null;
@@ -102,13 +106,9 @@ export class DataSchema {
 
   clone(): this {
     const copy = new (this.constructor as new (parent: DataMap<any> | null) => this)(this.parent);
-    const { columns } = copy;
-    Object.assign(copy, this, { columns });
-    for (const [name, column] of Object.entries(this.columns)) {
-      columns[name] = column.clone();
-      columns[name].parent = copy;
-    }
-    return copy;
+    const columns = Object.values(this.columns).map((column) => column.clone());
+    for (const column of columns) column.parent = copy;
+    return Object.assign(copy, this, { columns: byName(columns) });
   }
   toJSON(): SchemaListJson {
     return schemaToJson(this);

@@ -11,8 +11,7 @@ export function* upcomingEvents(
   app: ClubSession,
   wanted: Partial<Pick<Evento, 'Location' | 'TipoAttivita'>>,
 ): Waiting<Collection<Evento>> {
-  const yesterday = app.locale.today().subtract(1, 'days').format('YYYY-MM-DD');
-  const example = { ...wanted, Stato: vltStatoEventi.InCorso, DaData: `>${yesterday}` };
+  const example = { ...wanted, Stato: vltStatoEventi.InCorso, DaData: '>yesterday' };
   const orderBy = 'DaData, oraDelRitrovo, Codice';
   const events = yield* CVDB.Evento.loadCollection(app, example, { useQBE: true, orderBy });
   const joined = events.getLoopCollection().filter(({ Prenotabile }) => Prenotabile);

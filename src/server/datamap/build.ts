@@ -5,7 +5,6 @@ import type { Parent } from '../core/ui/element/tree.ts';
 import type { View } from '../core/ui/view.ts';
 import type { ColumnDefinition } from './columns.ts';
 import type { DataMap, MapQuery } from './datamap.ts';
-import { LikeTypes } from './qbe.ts';
 import { takeDeclared } from './ui/declared.ts';
 
 /** Fills a new data map. Without a view it belongs to code, and shows its rows nowhere. */
@@ -20,44 +19,6 @@ export function buildMap(
     map.parentElement = parent;
     map.app = view.app;
   }
-  map._useWindow = false;
-  map._pageSize = 0;
-  map._pageLimit = 0;
-  map.rowsInReach = 0;
-  map.uiCache = [];
-  map.uiRecycleBin = [];
-  map.searchOptions = { likeType: LikeTypes.startsWith };
-  map.elements = [];
-  map.outputElements = [];
-  map.rows = [];
-  map.uiRows = [];
-  map._schema = null;
-  map._position = null;
-  map.oldRow = null;
-  map._query = null;
-  map.clientRefs = null;
-  map.needReload = false;
-  map.autoLoad = false;
-  map.recursive = false;
-  map.parent = null;
-  map.maxRows = 0;
-  map.loaded = false;
-  map.loadingData = false;
-  map.loadsBegun = 0;
-  map.loadsShown = 0;
-  map.loadsDropped = 0;
-  map.searching = false;
-  map.rowsToUpdate = new Set();
-  map.groupsToUpdate = new Set();
-  map.dataPagingMode = 0;
-  map.dataPageSize = 100;
-  map.dataPagingPreCount = false;
-  map.loadingPages = [];
-  map.dataEnd = Infinity;
-  map._sortBy = [];
-  map._upsert = false;
-  map.observed = false;
-  map.optimisticLocking = false;
   if (definition) define(map, definition);
 }
 

@@ -8,7 +8,7 @@ import type { JsonQuery, QueryToken } from '../database/model/query.ts';
 import type { DataMap } from './datamap.ts';
 import type * as order from './order.ts';
 import type * as paging from './paging.ts';
-import type { ColumnFilter, SearchOptions } from './qbe.ts';
+import { LikeTypes, type ColumnFilter, type SearchOptions } from './qbe.ts';
 import type * as references from './references.ts';
 import type { DataRow, RowClass } from './row.ts';
 import type { DataSchema } from './schema.ts';
@@ -46,85 +46,85 @@ export abstract class MapState<R extends DataRow> {
   declare this: object | undefined;
 
   /** All rows in the order in which they were loaded. Pages that are not loaded leave gaps, here and in the next. */
-  declare rows: SparseList<R>;
+  rows: SparseList<R> = [];
   /** The rows that are neither hidden nor deleted, in the order in which they are shown. */
-  declare uiRows: SparseList<R>;
-  declare _schema: DataSchema | null;
+  uiRows: SparseList<R> = [];
+  _schema: DataSchema | null = null;
   declare rowClass: RowClass<R> | undefined;
-  declare _position: number | null;
+  _position: number | null = null;
   /** The current row when it was last looked at. */
-  declare oldRow: R | null;
+  oldRow: R | null = null;
 
-  declare _query: MapQuery;
+  _query: MapQuery = null;
   declare _dataStore: Database | undefined;
-  declare clientRefs: references.ClientReferences | null;
-  declare autoLoad: boolean;
+  clientRefs: references.ClientReferences | null = null;
+  autoLoad = false;
   /** The map loads as soon as its list is visible. */
-  declare needReload: boolean;
+  needReload = false;
   /** Loads keep no more rows than this; 0 for all. */
-  declare maxRows: number;
-  declare loaded: boolean;
+  maxRows = 0;
+  loaded = false;
   /** A load is putting its rows in. */
-  declare loadingData: boolean;
+  loadingData = false;
   /** Loads of all rows are numbered, since of two at once the newer one wins: the last begun, the last shown. */
-  declare loadsBegun: number;
-  declare loadsShown: number;
+  loadsBegun = 0;
+  loadsShown = 0;
   /** What loads before this one bring belongs to nobody: the list shows the rows of another one now. */
-  declare loadsDropped: number;
+  loadsDropped = 0;
   declare elapsedTimes: { qry?: number; tot?: number; net?: number } | undefined;
   /** Set by the synchronization: more rows may follow. */
   declare partial: boolean | undefined;
   /** A save finds its rows by all values as they were loaded, not by their key alone. */
-  declare optimisticLocking: boolean;
-  declare _upsert: boolean;
+  optimisticLocking = false;
+  _upsert = false;
   declare dataChangePlanned: boolean;
   /** Another map's query reads this map's current row. */
-  declare observed: boolean;
+  observed = false;
 
-  declare _pageSize: number;
-  declare _pageLimit: number;
+  _pageSize = 0;
+  _pageLimit = 0;
   /** How many rows have elements. When rows go, the limit sinks to whole pages; what shows behind it stays. */
-  declare rowsInReach: number;
-  declare dataPagingMode: number;
-  declare dataPageSize: number;
-  declare dataPagingPreCount: boolean;
-  declare loadingPages: number[];
+  rowsInReach = 0;
+  dataPagingMode = 0;
+  dataPageSize = 100;
+  dataPagingPreCount = false;
+  loadingPages: number[] = [];
   /** The query has no more rows than this, as far as pages have told. */
-  declare dataEnd: number;
+  dataEnd = Infinity;
   declare _calcRowCount: number | undefined;
 
   declare _orderBy: order.Criteria | undefined;
   declare _groupBy: order.Criteria | undefined;
-  declare _sortBy: order.Criterion[];
+  _sortBy: order.Criterion[] = [];
 
-  declare searchOptions: SearchOptions;
+  searchOptions: SearchOptions = { likeType: LikeTypes.startsWith };
   /** The criteria that the present search has added. */
   declare lkeFilters: ColumnFilter[] | undefined;
   /** Conditions taken out of the query for a search. */
   declare parentRefs: QueryToken[] | undefined;
-  declare searching: boolean;
+  searching = false;
 
-  declare _useWindow: boolean;
+  _useWindow = false;
   /** What the definition says about elements, until they are there. */
   declare declared: DeclaredElements | undefined;
   /** The elements of a window, by the places of their rows behind `uiStart`. */
-  declare uiCache: (RowElementEntry | undefined)[];
+  uiCache: (RowElementEntry | undefined)[] = [];
   declare uiStart: number | undefined;
   declare uiEnd: number | undefined;
   /** The most rows that a client has needed at once. */
   declare maxWindowSize: number | undefined;
   declare lastMissingRecordRequest: string | undefined;
   /** Elements that wait for a row. */
-  declare uiRecycleBin: RowElementEntry[];
-  declare rowsToUpdate: Set<R>;
-  declare groupsToUpdate: Set<DataGroup>;
-  declare outputElements: OutputElement[];
+  uiRecycleBin: RowElementEntry[] = [];
+  rowsToUpdate: Set<R> = new Set();
+  groupsToUpdate: Set<DataGroup> = new Set();
+  outputElements: OutputElement[] = [];
   /** What the definition declares inside the map; each row has copies of it. */
-  declare elements: Child[];
+  elements: Child[] = [];
   /** Each row holds a copy of the map itself. */
-  declare recursive: boolean;
+  recursive = false;
   /** The row to which this copy of a map belongs. */
-  declare parent: DataRow | object | null;
+  parent: DataRow | object | null = null;
   declare templateDataMap: DataMap<any> | undefined;
   declare groups: DataGroup[] | undefined;
   /** Those before a load or a sort, until their elements have gone on to the new ones. */

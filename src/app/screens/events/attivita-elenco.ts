@@ -1,7 +1,6 @@
 import type { Waiting } from '../../../shared/coroutine.ts';
 import { publish } from '../../../server/core/namespace.ts';
 import type { HandlersOf } from '../../../server/core/ui/definition.ts';
-import type { RemElem } from '../../../server/core/ui/rem-elem.ts';
 import type { InRow } from '../../../server/datamap/ui/definition.ts';
 import type { Evento } from '../../documents/evento.ts';
 import type { TipoAttivita } from '../../documents/tipo-attivita.ts';
@@ -49,8 +48,8 @@ export class AttivitaElenco extends clubScreen(tree) implements HandlersOf<typeo
     this.nessuneventocnt.visible = !events.length;
     this.nessuneventotext.innerText = 'Al momento non ci sono eventi in programma';
   }
-  *componiEvento({ document: event }: Evento, row: RemElem): Waiting<void> {
-    yield* showEvent(this, event, row, list);
+  *componiEvento(row: Evento): Waiting<void> {
+    yield* showEvent(this, row, list);
   }
 
   apriEvento(_event: unknown, { row }: InRow<AttivitaElenco['dmEventi']>): void {

@@ -152,9 +152,9 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
   *caricaValdessaEventi(): Waiting<void> {
     yield* venues.loadVenue(this, valdessa);
   }
-  *componiEvento({ document: event }: Evento, row: RemElem): Waiting<void> {
-    const venue = event.Location === quarzeno.code ? quarzeno : valdessa;
-    yield* showEvent(this, event, row, venues.venueList(venue));
+  *componiEvento(row: Evento): Waiting<void> {
+    const venue = row.document.Location === quarzeno.code ? quarzeno : valdessa;
+    yield* showEvent(this, row, venues.venueList(venue));
   }
   apriEvento(_event: unknown, { row }: InRow<Home['dmEventiQuarzeno']>): void {
     this.push('EventoDettaglio', { doEv: row.document, storia: false });

@@ -22,27 +22,30 @@ const ownMembers = new Set([
 
 /** Copies an element with all below it, for a row of a list. `map` receives each source's id with its copy. */
 export function cloneElement(source: RemElem, map: Record<string, unknown> | undefined, view: View): RemElem {
-  const copy = copyTree(source, map, view);
+  const copy = copyTree(rawOf(source), map, view);
   copy.applyRules();
   return copy;
 }
 
+/** Copies the element behind its interception; gives the copy as everybody else sees it. */
 function copyTree(source: RemElem, map: Record<string, unknown> | undefined, view: View): RemElem {
   const copy = new RemElem(view);
-  const from = bagOf(rawOf(source));
-  const to = bagOf(rawOf(copy));
+  const raw = rawOf(copy);
+  const from = bagOf(source);
+  const to = bagOf(raw);
+  const id = view.app.generateCounter();
+  to['id'] = id;
+  view.app.eleMap[id] = copy;
   if (map) map[source.id] = copy;
-  to['id'] = view.app.generateCounter();
-  view.app.eleMap[copy.id] = copy;
   for (const name in from) {
+    if (ownMembers.has(name)) continue;
     const value = from[name];
     const kind = kindOf(value);
-    if (!ownMembers.has(name) && kind !== 'element' && kind !== 'view') to[name] = value;
+    if (kind !== 'element' && kind !== 'view') to[name] = value;
   }
   // What a rule holds at its value comes back as it was before, should the rule end for the copy.
   for (const { name, value } of [...source.definedProperties].reverse()) to[name] = value;
-  const style = entriesOf(source);
-  for (const name in style) entriesOf(copy)[name] = style[name];
+  Object.assign(entriesOf(raw), entriesOf(source));
   if (source.animations.length) to['animations'] = [...source.animations];
   if (source.elements) to['elements'] = source.elements.map((child) => cloneChild(child, map, view, copy));
   return copy;
@@ -55,10 +58,13 @@ export function cloneChild(
   view: View,
   parent: Parent,
 ): Child {
+  const source = rawOf(child);
   const copy = (
-    kindOf(child) === 'element' ? copyTree(child as unknown as RemElem, map, view) : child['clone'](map, view)
+    kindOf(source) === 'element'
+      ? copyTree(source as unknown as RemElem, map, view)
+      : child['clone'](map, view)
   ) as Child;
   rawOf(copy)[isDataMap(copy) ? 'parentElement' : 'parent'] = parent;
-  nameChild(parent, copy.name, copy);
+  nameChild(parent, source.name, copy);
   return copy;
 }

@@ -55,7 +55,10 @@ export function insertBefore(parent: Parent, child: Child, sibId?: string): void
   if (kindOf(child) === 'view') child['setIsOpen'](true);
   else for (const subview of getSubviews([child], [])) subview.setIsOpen(true);
   // A view lists what its inserted child needs, down to the last subview; an element only what the child itself needs.
-  const config = child['getConfig']?.(kindOf(parent) === 'view') as ElementConfig | ViewConfig | undefined;
+  const config = rawOf(child)['getConfig']?.(kindOf(parent) === 'view') as
+    | ElementConfig
+    | ViewConfig
+    | undefined;
   if (!config) return; // no client sees timers and data maps
   view.app.sendCommands([{ obj: parent.id, id: 'insertBefore', cnt: { child: config, sib: sibId } }]);
 }
@@ -128,8 +131,9 @@ export function isChildOf(child: object, parent: unknown): boolean {
 export function getSubviews(children: Child[] | undefined, list: View[]): View[] {
   for (const child of children ?? []) {
     const raw = rawOf(child);
-    if (kindOf(raw) === 'view') list.push(child as unknown as View);
-    else raw['getSubviews']?.(list);
+    const kind = kindOf(raw);
+    if (kind === 'view') list.push(child as unknown as View);
+    else if (kind === 'element') getSubviews(raw['elements'] as Child[] | undefined, list);
   }
   return list;
 }

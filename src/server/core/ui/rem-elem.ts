@@ -94,8 +94,16 @@ export class RemElem {
   }
 
   constructor(view: View, definition?: PlainDefinition, parent?: RemElem | View) {
+    this.app = view.app;
+    this.view = view;
+    this.parent = parent ?? view;
+    this.visible = true;
+    this.animations = [];
+    this.dataMap = undefined;
+    this.definedProperties = [];
+    this.sendChg = true;
     const self = RemElem.useProxy ? intercept(this) : this;
-    buildElement(this, self, view, definition, parent ?? view);
+    buildElement(this, self, definition);
     return self;
   }
 

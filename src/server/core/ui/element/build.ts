@@ -23,23 +23,9 @@ export function defineChildKind(
 }
 
 /** Fills a new element. `raw` takes the values; `self` is the element as everybody else sees it. */
-export function buildElement(
-  raw: RemElem,
-  self: RemElem,
-  view: View,
-  definition: PlainDefinition | undefined,
-  parent: Parent,
-): void {
-  const { app } = view;
+export function buildElement(raw: RemElem, self: RemElem, definition: PlainDefinition | undefined): void {
+  const { app } = raw;
   const bag = bagOf(raw);
-  bag['app'] = app;
-  bag['view'] = view;
-  bag['parent'] = parent;
-  bag['visible'] = true;
-  bag['animations'] = [];
-  bag['dataMap'] = undefined;
-  bag['definedProperties'] = [];
-  bag['sendChg'] = true;
   const style: Record<string, unknown> = {};
   giveStyle(raw, style);
   if (!definition) return;

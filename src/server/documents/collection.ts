@@ -97,16 +97,18 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     template.freezeEvents = true;
     this.rowClass = template.class as unknown as RowClass<D>;
     this._isBare = true;
-    if (this.parentElement || this.autoLoad) this.readClass();
+    if (!this.parentElement && !this.autoLoad) return;
+    const query = this.readClass();
+    if (!query || this.dataStore) this.startAutoload();
   }
   /** Takes columns and query of the documents' class. Each document has lists of children, and most of them never need any. */
-  private readClass(): void {
-    if (!this._isBare) return;
+  private readClass(): SelectQuery | null {
+    if (!this._isBare) return null;
     this._isBare = false;
     const query = this.getLoadQuery();
     this.addSchema(this._rowTemplate!.schema.clone());
-    if (query) this.addQuery(query);
-    else this.startAutoload();
+    if (query) this._query = query; // whoever only reads it starts no load
+    return query;
   }
   override get schema(): DataSchema | null {
     this.readClass();

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { Home } from '../../src/app/screens/home/home.ts';
 import { ClubSession } from '../../src/app/session.ts';
 import { publish } from '../../src/server/core/namespace.ts';
 import { setSessionClass } from '../../src/server/core/session/session.ts';
@@ -75,6 +76,13 @@ test('reads the board, joins a ride with its meal, changes the profile and leave
 
   await openTab(2);
   const row = (): unknown[] => [shown('btnPartecipaB', 'label'), shown('txtPostiDisponibiliB', 't')].flat();
+  await until(row, ['Parteciperò', '5 posti disponibili']);
+  // Staff who edit an event change the document that the list behind the editor shows.
+  const home = Object.values(client.session.eleMap).find((one) => one instanceof Home) as Home;
+  const event = home.dmEventiQuarzeno.rows[0]!.document;
+  Object.assign(event, { Location: 'R', PostiDisponibili: 6 });
+  await until(row, ['Parteciperò', '6 posti disponibili']);
+  Object.assign(event, { Location: 'B', PostiDisponibili: 5 });
   await until(row, ['Parteciperò', '5 posti disponibili']);
   await tap('btnPartecipaB');
   await until(() => shown('IonToggleEvento', 'checked'), [true]);

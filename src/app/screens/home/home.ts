@@ -154,7 +154,9 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
   }
   *componiEvento(row: Evento): Waiting<void> {
     const venue = row.document.Location === quarzeno.code ? quarzeno : valdessa;
-    yield* showEvent(this, row, venues.venueList(venue));
+    // An event that has moved to the other venue stands here until the next load.
+    const { code: letter } = row.datamap === this.dmEventiQuarzeno ? quarzeno : valdessa;
+    yield* showEvent(this, row, { ...venues.venueList(venue), letter });
   }
   apriEvento(_event: unknown, { row }: InRow<Home['dmEventiQuarzeno']>): void {
     this.push('EventoDettaglio', { doEv: row.document, storia: false });

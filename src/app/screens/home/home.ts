@@ -153,10 +153,9 @@ export class Home extends clubScreen(tree) implements HandlersOf<typeof tree> {
     yield* venues.loadVenue(this, valdessa);
   }
   *componiEvento(row: Evento): Waiting<void> {
-    const venue = row.document.Location === quarzeno.code ? quarzeno : valdessa;
-    // An event that has moved to the other venue stands here until the next load.
-    const { code: letter } = row.datamap === this.dmEventiQuarzeno ? quarzeno : valdessa;
-    yield* showEvent(this, row, { ...venues.venueList(venue), letter });
+    // Not the event's own venue: when staff change that, it still stands here until the next load.
+    const venue = row.datamap === this.dmEventiQuarzeno ? quarzeno : valdessa;
+    yield* showEvent(this, row, venues.venueList(venue));
   }
   apriEvento(_event: unknown, { row }: InRow<Home['dmEventiQuarzeno']>): void {
     this.push('EventoDettaglio', { doEv: row.document, storia: false });

@@ -75,6 +75,7 @@ function showAgain(session: Session): void {
 function begin(session: Session, event: UiEvent, request?: RequestInfo): void {
   session.runningSession = true;
   session.device.setProp((event.content ?? {}) as DeviceProperties);
+  session.analytics.onStart();
   if (event.name) {
     session.isSS = true;
     session.sessionName ??= event.name;

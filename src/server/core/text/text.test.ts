@@ -81,7 +81,7 @@ test('partial dates', () => {
 test('translations are loaded once, and whoever asks meanwhile waits for them', async () => {
   const answers: ((text?: string | null, error?: unknown) => void)[] = [];
   const file = vi.fn(() => ({ encoding: null, readAll: (done: () => void) => void answers.push(done) }));
-  state.fs = { file };
+  state.fs = { file } as never;
   const entry = (id: string, translation: string) => ({ id: [id], translation: [translation] });
   vi.spyOn(processServices, 'parseXml').mockImplementation(function* () {
     yield* [];

@@ -1,6 +1,6 @@
 import type { Svg } from '../../shared/widgets/base/simple.ts';
 import { Element, type PropertySet, type WidgetDefinition } from '../runtime/element/element.ts';
-import { Client, publish } from '../runtime/namespace.ts';
+import { publish } from '../runtime/namespace.ts';
 import { consume, type PropertyTable } from '../ui/consume.ts';
 import { reachClicks, reachLink } from '../ui/reach.ts';
 
@@ -21,10 +21,8 @@ export class Link extends Element {
     this.create(document.createElement('a'), definition);
   }
   override attachEvents(names?: string[]): void {
-    const { domObj } = this;
-    reachLink(domObj, names);
+    reachLink(this.domObj, names);
     super.attachEvents(names);
-    if (Client.mainFrame.isEditing()) domObj.addEventListener('click', (event) => event.preventDefault());
   }
 }
 

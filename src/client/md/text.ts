@@ -67,8 +67,6 @@ export class MDLink extends styled(Element, link, 'a') {
 
   /** Tells the widgets of a tab's panel that they show, which some have waited for. The kit hears of the press after this. */
   private onPress(event: Event): void {
-    const isEditing = Client.mainFrame.isEditing();
-    if (isEditing) event.preventDefault(); // the page that is designed stays
     const address = this.domObj.getAttribute('href') || '#';
     if (!barOf(this.parent) || !address.startsWith('#')) return;
     const node = document.getElementById(address.slice(1));
@@ -76,7 +74,7 @@ export class MDLink extends styled(Element, link, 'a') {
     if (!panel) return this.pressInVain(event);
     later(panel, 0, () => {
       panel.visibilityChanged(true);
-      if (isEditing) panel.onResize(event);
+      if (Client.mainFrame.isEditing()) panel.onResize(event);
     });
   }
   /** For a tab without a panel the kit would hide the others, and fail. One with an empty address it leaves alone. */

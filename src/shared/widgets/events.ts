@@ -59,8 +59,11 @@ export interface WidgetEvents {
   IonToggle: 'onChange';
   ListSorter: 'onReorder';
   MDContent: 'onScroll';
+  MDDrawer: 'onScroll';
   MDInput: 'onChange' | 'onInput' | 'onUpload';
+  MDList: 'onScroll';
   MDSlider: 'onChange' | 'onInput';
+  MDTabPanel: 'onScroll';
   MDToggle: 'onChange';
   NoUiSlider: 'onChange' | 'onUpdate';
   ProgressBar: 'endAnimation';

@@ -242,7 +242,8 @@ ion-list .item-input.input-has-focus:last-child {
   box-shadow: inset 0 -1px 0 0 $primary;
 }
 .input-error-message,
-.datetime-error-message {
+.datetime-error-message,
+.select-error-message {
   padding-bottom: 4px;
   color: #ff7070;
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { answerWith } from '../../../../test/datamap/chance.ts';
+import { run } from '../../../shared/coroutine.ts';
 import { valueList } from '../../../shared/value-list.ts';
 import { publish } from '../../core/namespace.ts';
 import { Session } from '../../core/session/session.ts';
@@ -13,10 +15,12 @@ import {
   text,
   type Column,
 } from '../../database/schema/declare.ts';
+import { Collection } from '../../documents/collection.ts';
 import { documentsOf, holds } from '../../documents/define.ts';
 import { Document } from '../../documents/document.ts';
 import '../../documents/register.ts';
 import '../register.ts';
+import { loadRows } from './answer.ts';
 import { WebApiService } from './service.ts';
 
 const states = valueList({ aperto: 'A', chiuso: 'C' }, { aperto: 'Still open' });
@@ -178,4 +182,15 @@ test.each([
 ])('%s takes %j as %j', (name, written, expected) => {
   const value = service().convertValueFromJSON(written, Gara.schema.columns[name]!);
   expect(value instanceof Date ? value.toISOString() : value).toBe(expected);
+});
+
+test('others have their turn again and again while a long list is read, written and sent', async () => {
+  const list = new Collection<any>(app, Gara);
+  answerWith(list, () => Array.from({ length: 2000 }, (_, i) => ({ Codice: `${i}`, Anno: 2024 })));
+  app.responseDue = true;
+  let isDone = false;
+  run(loadRows(service(), list), () => (isDone = true));
+  let turns = 0;
+  for (; !isDone; turns++) await new Promise(setImmediate);
+  expect(turns).toBeGreaterThan(45); // each of the four steps gives way after 200 rows
 });

@@ -397,8 +397,9 @@ function cachedCopies(docs: readonly Document[]): () => void {
 /** Gives what makes the documents unsaved again, with what was changed in them since. */
 function stateOf(docs: readonly Document[]): () => void {
   const states = docs.map((one) => {
-    const { inserted, loaded, originalValues, collection } = one;
-    return { one, inserted, loaded, originalValues, collection };
+    const { inserted, loaded, originalValues, collection, oldParent, oldCollection } = one;
+    const around = [...one.intProps.taken!].map((taken) => taken.state());
+    return { one, inserted, loaded, originalValues, collection, oldParent, oldCollection, around };
   });
   return () => {
     for (const state of states) bringBack(state);
@@ -411,17 +412,21 @@ interface State {
   loaded: boolean;
   originalValues: Row | undefined;
   collection: Collection<any> | undefined;
+  oldParent: Document | null | undefined;
+  oldCollection: Collection<any> | undefined;
+  /** Each takes back what a save around this one has heard of it. */
+  around: (() => void)[];
 }
 
-function bringBack({ one, inserted, loaded, originalValues, collection }: State): void {
+function bringBack({ one, around, originalValues, collection, ...before }: State): void {
   one.stopEvents();
   if (one.deleted && one.parent && collection && !collection.owns(one)) {
     one.parent.stopEvents();
     collection.add(one, { takeOwnership: true });
     one.parent.startEvents();
   }
-  one.inserted = inserted;
-  one.loaded = loaded;
+  Object.assign(one, before);
   if (originalValues) one.originalValues = { ...one.originalValues, ...originalValues };
   one.startEvents();
+  for (const takeBack of around) takeBack();
 }

@@ -93,10 +93,17 @@ export class Taken {
     return deleted === doc.deleted && !this.#since ? doc : viewOf(doc, taken);
   }
 
+  /** Gives what takes back whatever this hears of saves within it from now on. */
+  state(): () => void {
+    const { values, deleted } = this;
+    return () => void Object.assign(this, { values, deleted });
+  }
+
   /** All that was taken is stored. */
   settle(): void {
     const { doc, values } = this;
-    for (const other of doc.intProps.taken!) if (other !== this) Object.assign(other.values, values);
+    for (const other of doc.intProps.taken!)
+      if (other !== this) other.values = { ...other.values, ...values };
     if (this.deleted) return this.#leave();
     const since = this.#since;
     if (doc.inserted) {

@@ -268,7 +268,9 @@ function member(
       set(this, value);
     },
   });
-  if (!(name in owner)) Object.defineProperty(owner, name, { configurable: true, value: name });
+  // What documents' classes have stays; what any function has, as "caller" and "call", nobody asks of a class.
+  if (!(name in owner) || name in Function.prototype)
+    Object.defineProperty(owner, name, { configurable: true, value: name });
 }
 
 const remoteMethods = ({ remote = [] }: AnyDetails): [name: string, signature?: Signature][] =>

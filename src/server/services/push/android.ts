@@ -4,6 +4,7 @@ import { failureText } from '../../../shared/failure-text.ts';
 import { ask, type ServiceAnswer } from '../rest.ts';
 import { settings } from '../settings.ts';
 import { lanes } from './lanes.ts';
+import { renewed } from './renewed.ts';
 
 /** Pushes to Android phones, through the service's present interface: one request a phone. */
 
@@ -60,17 +61,13 @@ async function readAccount(file: string): Promise<ServiceAccount> {
 const accesses = new Map<string, Promise<Access>>();
 
 /** A token that the service has just refused counts as ended. */
-async function accessFor(accountFile: string, refused?: string): Promise<Access> {
-  const known = accesses.get(accountFile);
-  const old = await known;
-  if (old && old.until > Date.now() && old.token !== refused) return old;
-  const renewed = accesses.get(accountFile);
-  if (renewed && renewed !== known) return renewed;
-  const access = newAccess(accountFile);
-  accesses.set(accountFile, access);
-  access.catch(() => accesses.delete(accountFile));
-  return access;
-}
+const accessFor = (accountFile: string, refused?: string): Promise<Access> =>
+  renewed(
+    accesses,
+    accountFile,
+    ({ until, token }) => until > Date.now() && token !== refused,
+    () => newAccess(accountFile),
+  );
 
 async function newAccess(accountFile: string): Promise<Access> {
   const account = await readAccount(accountFile);

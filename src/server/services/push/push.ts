@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs';
-import { generateVAPIDKeys, sendNotification, type WebPushError } from 'web-push';
+import { generateRequestDetails, generateVAPIDKeys, WebPushError } from 'web-push';
 import { Pace } from '../../../shared/counts.ts';
 import { failureText } from '../../../shared/failure-text.ts';
 import { log } from '../../core/process/log.ts';
 import { later } from '../../core/process/turns.ts';
 import type { PushMessage, PushSettings, PushTarget, VapidKeys, WebPushTarget } from '../../device/cloud.ts';
 import { keep } from '../outbox.ts';
-import { patience } from '../rest.ts';
+import { reach } from '../rest.ts';
 import { settings } from '../settings.ts';
 import { pushToAndroid } from './android.ts';
 import { androidData, iosNotification } from './forms.ts';
@@ -112,13 +112,12 @@ async function toIos(proxy: PushSettings, message: PushMessage, phones: string[]
 
 async function toBrowsers(message: PushMessage, targets: WebPushTarget[]): Promise<unknown[]> {
   const text = JSON.stringify(message);
-  const sending = targets.map(async ({ token, keys: { mailTo: subject, publicKey, privateKey } }) => {
+  const sending = targets.map(async (target) => {
     try {
-      const vapidDetails = { subject, publicKey, privateKey };
-      await lanes.run(() => sendNotification(token, text, { vapidDetails, TTL, timeout: patience }));
+      await lanes.run(() => pushToOne(target, text));
     } catch (error) {
       const { statusCode, body } = error as Partial<WebPushError>;
-      warn(statusCode ? `status ${statusCode}` : failureText(error), new URL(token.endpoint).host);
+      warn(statusCode ? `status ${statusCode}` : failureText(error), new URL(target.token.endpoint).host);
       throw statusCode
         ? `Error: status code:${statusCode} body: ${JSON.stringify(body)}`
         : failureText(error);
@@ -130,4 +129,15 @@ async function toBrowsers(message: PushMessage, targets: WebPushTarget[]): Promi
   } catch (failure) {
     return [failure];
   }
+}
+
+/** The library's own request would wait for ever for an answer that breaks off. */
+async function pushToOne({ token, keys }: WebPushTarget, text: string): Promise<void> {
+  const { mailTo: subject, publicKey, privateKey } = keys;
+  const vapidDetails = { subject, publicKey, privateKey };
+  const { method, headers, body } = generateRequestDetails(token, text, { vapidDetails, TTL });
+  const { href } = Object.assign(new URL(token.endpoint), { protocol: 'https:' }); // whatever the browser says
+  const answer = await reach('push service', href, { method, headers, body: new Uint8Array(body) });
+  if (answer.ok) return void answer.body?.cancel();
+  throw new WebPushError('', answer.status, {}, await answer.text(), href);
 }

@@ -38,8 +38,8 @@ async function hostAddress() {
 const notOnPhones =
   /^(sources|uploaded|phone|preview|objects\/(base\/shellEmulator|editor))\/|^(client|offline|updating|.*-sources)\.html$|^start-online\.js$|^(widgets|chat|design|marks|testautoPreview)\./;
 
-/** What only an earlier build has written is no part of the package. */
-const isOld = async (file) => (await stat(file)).ctimeMs < performance.timeOrigin; // some systems copy the other times
+/** What only an earlier build has written is no part of the app. */
+export const isOld = async (file) => (await stat(file)).ctimeMs < performance.timeOrigin; // some systems copy the other times
 
 async function packageFiles() {
   const files = new Map();

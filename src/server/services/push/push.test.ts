@@ -197,7 +197,7 @@ test('phones of both kinds get their push, and refusals are logged', async () =>
     body: iosNotification(message),
   });
   expect(said.mock.calls.join()).toMatch(
-    /refused: UNREGISTERED[\s\S]*refused: Unregistered|Unregistered[\s\S]*UNREGISTERED/,
+    /failed: UNREGISTERED[\s\S]*failed: Unregistered|Unregistered[\s\S]*UNREGISTERED/,
   );
 });
 

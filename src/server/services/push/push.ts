@@ -21,7 +21,7 @@ const TTL = 60;
 
 /**
  * Sends a message to phones and browsers. The callback hears each of the three services by itself: its answer or what went
- * wrong, and 0 when no target is of a known kind. What a service refuses is also logged.
+ * wrong, and 0 when no target is of a known kind. What fails is also logged.
  */
 export function push(
   proxy: PushSettings,
@@ -61,7 +61,7 @@ export const generateKeys = (mailTo?: string): VapidKeys => ({
 const warn = (reason: string, target?: string): void =>
   log(
     'WARN',
-    `A push was refused: ${reason}`,
+    `A push has failed: ${reason}`,
     'App.Push',
     target ? { target: target.slice(0, 12) } : undefined,
   );

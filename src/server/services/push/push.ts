@@ -138,6 +138,6 @@ async function pushToOne({ token, keys }: WebPushTarget, text: string): Promise<
   const { method, headers, body } = generateRequestDetails(token, text, { vapidDetails, TTL });
   const { href } = Object.assign(new URL(token.endpoint), { protocol: 'https:' }); // whatever the browser says
   const answer = await reach('push service', href, { method, headers, body: new Uint8Array(body) });
-  if (answer.ok) return void answer.body?.cancel();
+  if (answer.ok) return await answer.body?.cancel();
   throw new WebPushError('', answer.status, {}, await answer.text(), href);
 }

@@ -109,11 +109,13 @@ export class Sent {
     try {
       this.#taken.takeOver(version);
       for (const { name } of doc.schema.collections) {
-        const answer = version.intProps.collections?.[name];
+        const answer = version.intProps.collections?.[name]?.getLoopCollection() as Document[] | undefined;
         const sent = this.#children.get(name) ?? [];
-        if (answer) this.#mergeChildren(doc.getColl(name), sent, answer.getLoopCollection(), isSaved);
-        // Lists that have become empty are left out. After a refusal, too, what was to be deleted is gone then.
-        else for (const child of sent) if (isSaved || child.#taken.deleted) child.settle();
+        // Lists that have become empty are left out, be it by a rule there.
+        if (answer || (isSaved && sent.length))
+          this.#mergeChildren(doc.getColl(name), sent, answer ?? [], isSaved);
+        // After a refusal, too, what was to be deleted is gone then.
+        else for (const child of sent) if (child.#taken.deleted) child.settle();
       }
       doc.reconnectFK(0); // some may have come before the key
     } finally {

@@ -1,12 +1,13 @@
-import { expect } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
 import { Collection } from '../../src/server/documents/collection.ts';
 import type { Document } from '../../src/server/documents/document.ts';
+import type { SaveStep } from '../../src/server/documents/types.ts';
 import type { Waiting } from '../../src/shared/coroutine.ts';
 import { whenAsked } from '../database/when-asked.ts';
 import { byChance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
-import { Autore, databaseOf, type Incontro, Lettore, Libro, Poeta, type Premio } from './library.ts';
+import { Autore, databaseOf, type Incontro, Lettore, Libro, Poeta, type Premio, rules } from './library.ts';
 
 /** A document and its children as records, in an order that does not depend on when they came. */
 function recordOf(doc: Document): Record<string, unknown> {
@@ -49,11 +50,30 @@ const conditions: Condition[] = [
  */
 const refusals = /FK_Preferito|somebody else has changed or deleted|FK_Libro|IDAutore/i;
 
+/** A rule that saves again what is new. The document's name says how, so a seed always plays the same. */
+function* saveAgain(doc: Autore | Libro, { phase }: SaveStep): Waiting<void> {
+  if (phase !== 'afterSave' || !doc.inserted || doc.deleted || doc.app!.runsLocally()) return;
+  const isAuthor = doc instanceof Autore;
+  const author = isAuthor ? doc : (doc.parent as Autore | null);
+  const number = Number((isAuthor ? doc.Nome : doc.Titolo).slice(1));
+  const other = `n${number + 4}`;
+  const way = number % 8;
+  if (way > 4) return;
+  if (way === 1) doc.setValue(isAuthor ? 'Nome' : 'Titolo', other);
+  else if (way === 2 && author) author.Nome = other;
+  else if (way === 3 && isAuthor) doc.Libri.insert({ Titolo: other });
+  else if (way === 3) doc.deleted = true;
+  const again = way === 4 ? doc : (author ?? doc);
+  if (!(yield* again.save())) throw new Error(again.getDocErrors());
+}
+
 /** Whatever happens to documents that stay open, after each save the database holds just what they say. `use` gives the session that has them, and `line` what may fail on their way there. */
 export function describeSaves(open: () => Session, use = open, line?: Line): void {
   byChance('documents and their collections equal what the database holds', line ? 4 : 10, async (chance) => {
     const { below } = chance;
     const app = use();
+    rules.onSave = below(2) ? saveAgain : undefined;
+    onTestFinished(() => void (rules.onSave = undefined));
     for (const table of ['Lettori', 'Autori']) {
       await outcome(databaseOf(open()).runSQL(`delete from ${table}`, false)); // with all that belongs to them
     }

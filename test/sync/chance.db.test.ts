@@ -1,12 +1,13 @@
-import { beforeAll, expect } from 'vitest';
+import { beforeAll, expect, onTestFinished } from 'vitest';
 import type { Session } from '../../src/server/core/session/session.ts';
 import type { Database } from '../../src/server/database/database.ts';
 import type { Document } from '../../src/server/documents/document.ts';
-import type { DocumentClass } from '../../src/server/documents/types.ts';
+import type { DocumentClass, SaveStep } from '../../src/server/documents/types.ts';
 import type { Sync } from '../../src/server/sync/sync.ts';
+import type { Waiting } from '../../src/shared/coroutine.ts';
 import { byChance, type Chance } from '../setup/chance.ts';
 import { outcome } from '../setup/waiting.ts';
-import { contents, create, loseConnections, outage, Rider, Team, wire, type Phone } from './parts.ts';
+import { contents, create, loseConnections, outage, Rider, rules, Team, wire, type Phone } from './parts.ts';
 import { inStep, useWorld } from './world.ts';
 
 const rounds = 40;
@@ -65,6 +66,14 @@ async function change(app: Session, below: Below, answers: Answers): Promise<voi
   else if (inserted) answers.teams.add(doc.Code);
 }
 
+/** A rule that saves again what is new, on the cloud and on phones alike: one half as it is, the other with more points. */
+function* saveAgain(team: Team, { phase }: SaveStep): Waiting<void> {
+  if (phase !== 'afterSave' || !team.inserted || team.deleted) return;
+  const number = Number(team.Name.split(' ')[1]);
+  if (number % 2) team.Points = number;
+  if (!(yield* team.save())) throw new Error(team.getDocErrors());
+}
+
 /** What goes wrong, or gets well again, while others work. Often nothing does. */
 async function disturb(phones: Phone[], below: Below): Promise<void> {
   const phone = phones[below(phones.length)]!;
@@ -108,6 +117,8 @@ byChance(
   2,
   async ({ seed, below }) => {
     const answers = new Answers();
+    rules.onSave = below(2) ? saveAgain : undefined;
+    onTestFinished(() => void (rules.onSave = undefined));
     const heard = new Map<Phone, Set<unknown>>();
     for (let i = 0; i < 3; i++) {
       const bodies = new Set<unknown>();

@@ -135,6 +135,10 @@ export class Document extends DataRow {
   /** With true, further children of a loaded document have been loaded. */
   afterLoad(_alreadyLoaded: boolean): HookAnswer {}
   onValidate(_options: Validation): HookAnswer {}
+  /**
+   * Once in each phase. A save within it does not come back to what is written already, so a new document may save itself again;
+   * a rule that each time writes something else has to say when to stop.
+   */
   onSave(_options: SaveStep): HookAnswer {}
   onGetName(_options: { name: string; type: string | undefined }): HookAnswer {}
   onResyncClient(_options: { skip: boolean; collection?: Collection<any>; lastDoc?: Document }): HookAnswer {}

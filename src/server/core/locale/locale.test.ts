@@ -98,6 +98,7 @@ test("the day and the time are those of the session's zone", () => {
 test('whatever a client calls its zone and language, dates stay readable', () => {
   const arabic = localeOf('constructor', 'ar-SA,ar;q=0.9');
   expect(arabic.convertValue(midnight, { srcDT: 'da', dstDT: 'vc' })).toBe('2024-07-13');
+  expect(arabic.timeZone).toBe(''); // results that are kept bear its name
   const unknown = localeOf('Europe/Rome', '__proto__');
   expect([unknown.language, unknown.dateFormat, moment.locale()]).toEqual(['en', 'MM/DD/YYYY', 'en']);
   const named = [

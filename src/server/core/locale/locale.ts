@@ -9,7 +9,7 @@ import { knownLanguage, knownZone } from './languages.ts';
 /** Time zone, language and formats of a session: its dates, and the conversion of its values. */
 export class Locale {
   readonly app: Session;
-  timeZone = '';
+  private zone = '';
   /** The language's pattern for a date in digits, as "DD/MM/YYYY". */
   dateFormat = '';
   /** The language's pattern for a time with seconds. */
@@ -19,6 +19,14 @@ export class Locale {
 
   constructor(app: Session) {
     this.app = app;
+  }
+
+  /** Clients name it, so it takes only a name that the library knows. Without one, dates are in UTC. */
+  get timeZone(): string {
+    return this.zone;
+  }
+  set timeZone(name: string) {
+    this.zone = knownZone(name);
   }
 
   setLanguage(language?: string): void {
@@ -31,7 +39,7 @@ export class Locale {
   /** A date of the date library, made of its arguments, in the session's time zone and language. */
   moment(...args: unknown[]): moment.Moment {
     const make = moment.tz as unknown as (...args: unknown[]) => moment.Moment;
-    const date = make(...args, knownZone(this.timeZone));
+    const date = make(...args, this.zone);
     return this.language ? date.locale(this.language) : date;
   }
   now(): moment.Moment {

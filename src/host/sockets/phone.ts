@@ -21,7 +21,7 @@ export function servePhone(socket: Socket, flow: Flow, app: App, address: string
       session = app.sessions.open('phone', address, { remoteAddress: address });
       // Sent away, it would be back at once. Without an answer it waits some seconds before it tries again.
       if (!session) return log('WARN', 'There was no room for a phone', { address });
-      flow.speaker = 'program';
+      flow.admit('program');
       flow.takeText = (text) => app.synchronize(session!, phone, text);
     }
     if (cnt.id === 'disconnect') app.endLink(session);

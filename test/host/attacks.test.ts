@@ -185,6 +185,13 @@ test.each(['websocket', 'polling'])('a page may begin with a long message (%s)',
   page.close();
 });
 
+test('bytes are no message', async () => {
+  const page = await open(host);
+  const lost = closed(page);
+  page.say({ id: 'onInput', content: [Buffer.from('a'), Buffer.from('b')] });
+  await lost;
+});
+
 test('an address may begin no more long messages than it may have sessions, however many pages share one', async () => {
   const ids = await visit(`${small.origin}/club/`);
   for (let count = 0; count < 11; count++) {

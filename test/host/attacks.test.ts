@@ -252,6 +252,12 @@ test('nor can they fill the log, which says how much is missing', async () => {
   await Promise.all(Array.from({ length: 200 }, refuse));
   expect(refusals().length - before).toBeLessThan(70);
   await vi.waitUntil(async () => (await refuse(), String(refusals().at(-1)).includes('omitted')));
+  const stranger = io(host.origin, { ...alone, transports: ['websocket'] });
+  stranger.emit('connector', { name: 'x'.repeat(50_000), key: 'y' });
+  const told = () => logged.mock.calls.flat().find((line) => String(line).includes('xxx'));
+  await vi.waitUntil(told);
+  expect(String(told()).length).toBeLessThan(2000);
+  stranger.close();
 });
 
 test('uploads that strangers do not end keep nobody from sending one', async () => {

@@ -25,6 +25,11 @@ export const coveredByKeyboard = (): number => covered;
 /** While this is true, contents leave no room for bars at the bottom. */
 export const isKeyboardOpen = (): boolean => open !== undefined;
 
+/** px at the screen's lower edge that belong to the phone; the style sheets leave them free. */
+const homeLine = '--ion-home-line';
+export const homeLineHeight = (): number =>
+  Number.parseFloat(getComputedStyle(appContainer()).getPropertyValue(homeLine)) || 0;
+
 /** px between a field and the keyboard below it. */
 const gap = 10;
 /** Milliseconds in which the page gets its new size, once the keyboard has gone. */
@@ -83,6 +88,7 @@ function makeRoom(field: HTMLElement, height: number): void {
   const scrolled = findContent(field);
   if (layer) {
     open = { layer, height, scrolled };
+    layer.style.setProperty(homeLine, '0px'); // it is behind the keyboard
     triggerPositionContent(layer);
     // First the layer: its new size changes what is scrolled.
     layer.style.bottom = `${height - (bottom - lowerEdge(layer))}px`;
@@ -114,6 +120,7 @@ function release(): void {
   const top = scrolled?.scrollTop ?? 0;
   layer.style.transition = 'unset';
   layer.style.bottom = '';
+  layer.style.removeProperty(homeLine);
   layer.getBoundingClientRect(); // at once, without a motion
   layer.style.transition = '';
   if (scrolled) scrolled.scrollTop = top;

@@ -1,7 +1,7 @@
 import { Client } from '../../runtime/namespace.ts';
 import { owned } from '../../runtime/element/owned.ts';
 import { words } from '../../runtime/words.ts';
-import { onChangeKeyboardVisibility } from '../keyboard.ts';
+import { homeLineHeight, onChangeKeyboardVisibility } from '../keyboard.ts';
 import { make } from '../../ui/make.ts';
 import { Ion } from '../platform.ts';
 import { registerClickListener } from '../press.ts';
@@ -71,7 +71,8 @@ export function openKeypad(field: IonInput): void {
 }
 
 /** Lets the page make room at its lower edge until the result is called. */
-function takeRoom(field: IonInput, height: number): () => void {
+function takeRoom(field: IonInput, keys: number): () => void {
+  const height = keys + homeLineHeight();
   onChangeKeyboardVisibility(true, height);
   return owned(field, () => onChangeKeyboardVisibility(false, height));
 }

@@ -21,20 +21,25 @@ const usualArrow = 14;
 export function placePopover(root: HTMLElement, box: HTMLElement, anchor?: Anchor): void {
   const reference = anchor && findElemPos(anchor.node);
   const isIos = Ion.platform === 'ios';
+  const { width, height } = sizeOf(findElemPos(appContainer()));
+  const { paddingTop, paddingBottom } = getComputedStyle(root);
+  const clock = Number.parseFloat(paddingTop);
+  const taken = clock + Number.parseFloat(paddingBottom);
   const place =
     reference &&
     placeBeside({
       side: anchor.side ?? 'bottom',
-      reference,
+      reference: { ...reference, top: reference.top - clock, bottom: reference.bottom - clock },
       popup: { width: box.offsetWidth, height: box.offsetHeight },
-      area: sizeOf(findElemPos(appContainer())),
-      windowHeight: window.innerHeight,
+      area: { width, height: height - taken },
+      windowHeight: window.innerHeight - taken,
       whisker: isIos ? (anchor.arrow ?? usualArrow) : 0,
       offset: isIos ? 0 : (anchor.offset ?? -sizeOf(reference).height),
     });
   root.classList.toggle('popover-no-ref', !place);
   if (!place) return;
-  const { top, left, whiskerSide } = place;
+  const { left, whiskerSide } = place;
+  const top = place.top + clock;
   Object.assign(box.style, { top: `${top}px`, left: `${left}px` });
   root.classList.toggle('popover-bottom', whiskerSide === 'bottom');
   const popup = { top, left, bottom: top + box.offsetHeight, right: left + box.offsetWidth };

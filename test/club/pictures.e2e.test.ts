@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Locator, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { describeInChromium } from '../setup/chromium.ts';
 import { logIn, useClubHost, type Login } from './host.ts';
@@ -144,6 +144,23 @@ describeInChromium('pictures from a desktop browser', () => {
     });
     await expect.poll(() => told(page)).toEqual(['getPictureCB', { error: 'CONNECTION_ERR' }]);
     expect([uploads, await videos(page).count()]).toEqual([['a.jpg'], 0]);
+  });
+
+  test('on a slow line the popup stays until the picture is there, unless somebody closes it', async () => {
+    const page = await club.visit();
+    await shown(page, 'Login').waitFor();
+    const popup = page.locator('#getPicture-overlay');
+    for (const isClosed of [false, true]) {
+      const upload = new Promise<Route>((done) => void page.route(/device-camera/, done, { times: 1 }));
+      await ask(page, {});
+      await page.getByText('Snap').click();
+      const picture = await upload;
+      expect(await popup.count()).toBe(1);
+      if (isClosed) await popup.getByText('Cancel').locator('visible=true').click();
+      else await picture.fulfill({ status: 200 });
+      await popup.waitFor({ state: 'detached' });
+    }
+    expect(await told(page)).toBeUndefined();
   });
 
   test('without a camera somebody chooses a file, and hears when it is no picture', async () => {

@@ -13,7 +13,10 @@ export class PicturePopup {
   readonly overlay = element('dialog', 'getPicture-overlay');
   readonly cell = element('div', 'video-container');
   readonly flash = element('div', 'getPicture-flash');
+  snap?: HTMLButtonElement;
   pictureTaken = false;
+  /** Whoever closes the popup wants no picture, also while it is sent. */
+  readonly sending = new AbortController();
 
   constructor(camera: Camera, request: EmulatorRequest) {
     this.camera = camera;
@@ -38,9 +41,9 @@ export class PicturePopup {
     const { snapBtnLabel = 'Snap' } = optionsOf(request);
     this.flash.hidden = true;
     this.cell.append(this.camera.video!, this.flash);
-    const snap = button('getPicture-confirm-button', snapBtnLabel, () => this.takePicture(request));
-    snap.autofocus = true;
-    return [this.cell, element('div', 'getPicture-buttons-cell', cancel, snap)];
+    this.snap = button('getPicture-confirm-button', snapBtnLabel, () => this.takePicture(request));
+    this.snap.autofocus = true;
+    return [this.cell, element('div', 'getPicture-buttons-cell', cancel, this.snap)];
   }
 
   private drawLibrary(request: EmulatorRequest): HTMLElement[] {
@@ -52,7 +55,7 @@ export class PicturePopup {
       const [file] = field.files ?? [];
       if (!file) return;
       field.disabled = true;
-      void answered(request, this.takeFile(file, request)).then(() => this.closePopup());
+      void this.deliver(request, () => this.takeFile(file, request));
     });
     for (const type of ['dragover', 'drop']) document.addEventListener(type, keepPage);
     return [heading, element('div', 'getPicture-dropzone', field)];
@@ -62,7 +65,19 @@ export class PicturePopup {
     const { camera } = this;
     await camera.drawFile(file);
     // Who has closed the popup meanwhile wants no picture, or another one.
-    if (camera.popup === this) await camera.uploadSnapshot(...camera.takeSnapshot(), request);
+    if (camera.popup === this) await this.send(camera.takeSnapshot(), request);
+  }
+  private send(picture: [Blob, string], request: EmulatorRequest): Promise<void> {
+    return this.camera.uploadSnapshot(...picture, request, this.sending.signal);
+  }
+  /** On a slow line the popup stays, since a form that is saved before its picture is there would lose that. */
+  private async deliver(request: EmulatorRequest, picture: () => Promise<void>): Promise<void> {
+    try {
+      await picture();
+    } catch (error) {
+      if (!this.sending.signal.aborted) request.setError((error as Error).message); // so the app hears why it gets none
+    }
+    this.closePopup();
   }
 
   takePicture(request: EmulatorRequest): void {
@@ -76,23 +91,22 @@ export class PicturePopup {
     setTimeout(() => (flash.hidden = true), flashEnds);
     setTimeout(() => {
       if (camera.popup !== this) return; // "Cancel" was just quick enough
-      this.closePopup();
-      void answered(request, camera.uploadSnapshot(...picture, request));
+      cell.replaceChildren();
+      cell.style.opacity = '';
+      this.snap!.disabled = true;
+      void this.deliver(request, () => this.send(picture, request));
     }, closesAt);
   }
 
   closePopup(): void {
     this.overlay.close(); // gives the focus back
     this.overlay.remove();
+    this.sending.abort();
     if (this.camera.popup !== this) return; // the camera is at work for another one
     this.camera.popup = undefined;
     this.camera.stop();
   }
 }
-
-/** The app hears why it gets no picture. */
-const answered = (request: EmulatorRequest, sending: Promise<void>): Promise<void> =>
-  sending.catch(({ message }: Error) => request.setError(message));
 
 /** A file that is dropped beside the box would take the app's place in the window. */
 function keepPage(event: Event): void {

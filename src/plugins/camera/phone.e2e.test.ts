@@ -73,7 +73,7 @@ describeInChromium("a phone's pictures", () => {
         file,
       });
     }
-    expect(lost![1]).toEqual(['onTransfer', { error: 'INVALID_URL_ERR' }]);
+    expect(lost![1]).toEqual(['onTransfer', { id: 'p1', fileName: 'a.jpg', error: 'INVALID_URL_ERR' }]);
     const [[id, { result }]] = home as [[string, { result: { response: string } }]];
     expect(id).toBe('getPictureCB');
     expect(JSON.parse(result.response)).toMatchObject({

@@ -79,13 +79,13 @@ async function deliver(picture: FileEntry, options: Delivery, request: PhoneRequ
     request.sendEvent('PreUpload', { file: [{ path, publicUrl }], id });
   }
   if (upload) {
+    const fileName = nameOf(sent, options);
     try {
       const { bytesSent, responseCode, response } = await send(sent, options, request, upload.cmd ?? '');
-      const fileName = nameOf(sent, options);
       const end = { id, fileName, byteSent: bytesSent, responseCode, responseText: response };
       request.sendEvent('Transfer', end);
     } catch (error) {
-      request.sendEvent('Transfer', { error: failureValue(error) });
+      request.sendEvent('Transfer', { id, fileName, error: failureValue(error) });
     }
   }
   return new Promise(() => {}); // the events were the answer

@@ -8,6 +8,7 @@ import { rideValues } from '../../rules/ride-copy.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
 import { question } from '../../popups/dialogs.ts';
+import { forgetPhotos } from '../../session/photos.ts';
 import { column } from '../shared/page.ts';
 import { loadRides, rideMap, rideTexts, search, searchNothing, searchPage } from './ride-search.ts';
 
@@ -81,6 +82,7 @@ export class SelezionaGiro extends clubScreen(tree) implements HandlersOf<typeof
   *scegli(_event: unknown, { row: { document: giro } }: InRow<SelezionaGiro['dmGiri']>): Waiting<void> {
     const title = encodeMarkup(giro.Titolo);
     if (!(yield* question(this.app, `Riportare i dati del giro <b>${title}</b> ?`))) return;
+    forgetPhotos(this.app, this.doEvento, 'FileFoto');
     Object.assign(this.doEvento, rideValues(giro));
     this.pop();
   }

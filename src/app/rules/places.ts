@@ -29,7 +29,7 @@ export function placeIn(doc: object, kind: PlaceKind): Place {
 
 /** The place as values of a document. */
 export function placeValues(kind: PlaceKind, { text, point }: Place): Record<string, unknown> {
-  const values = [text, point?.lat ?? null, point?.lng ?? null];
+  const values = [text || null, point?.lat ?? null, point?.lng ?? null];
   return Object.fromEntries((columns[kind] ?? []).map((name, i) => [name, values[i]]));
 }
 

@@ -12,7 +12,7 @@ import type { Below, Checked, Definition, Named, PlainDefinition, Sound } from '
 import { bagOf } from './element/bag.ts';
 import { mergeChildren, readProperty } from './element/build.ts';
 import { childConfigs } from './element/config.ts';
-import { applyRule, release, withRules, type Frozen } from './element/rules.ts';
+import { applyRule, partsOf, release, withRules, type Frozen } from './element/rules.ts';
 import * as tree from './element/tree.ts';
 import { rawOf } from './observe/interception.ts';
 import { Observer } from './observe/observer.ts';
@@ -305,7 +305,7 @@ export class View {
       for (const step of rule.element) holder = (bagOf(holder)[step] ??= {}) as object;
       applyRule(this.definedProperties, holder, rule.property, rule);
     }
-    for (const child of this.elements) {
+    for (const child of partsOf(this)) {
       if (kindOf(child) === 'view') child['applyRules']();
       else withRules(child)?.applyRules();
     }
@@ -314,7 +314,7 @@ export class View {
   refreshRules(): void {
     release(this.definedProperties);
     this.acsRules = undefined;
-    for (const child of this.elements) withRules(child)?.clearRules();
+    for (const child of partsOf(this)) withRules(child)?.clearRules();
     this.app.acs.applyRules(this);
   }
   getDebugInfo(): object {

@@ -1,5 +1,6 @@
 import { kindOf } from '../../core/kind.ts';
 import { bagOf } from '../../core/ui/element/bag.ts';
+import { keepModel } from '../../core/ui/element/rules.ts';
 import { childrenOf } from '../../core/ui/element/tree.ts';
 import type { Child, RemElem } from '../../core/ui/rem-elem.ts';
 import type { AnyMap } from '../datamap.ts';
@@ -88,6 +89,7 @@ function takeOut(schema: DataSchema, part: Part): void {
   schema[siblingIDs[part]] = behind;
   // The others may have stood before this one.
   for (const field of Object.values(siblingIDs)) if (schema[field] === template.id) schema[field] = behind;
+  keepModel(template.parent, template as unknown as Child);
   template.parent.removeChild(template as unknown as Child);
 }
 

@@ -47,10 +47,31 @@ function useSetter(holder: object, name: string, value: unknown): boolean {
   return true;
 }
 
+/** Behind a symbol, as it is no property of the element's. */
+const models = Symbol('models');
+
+interface Parent {
+  elements?: Child[];
+  /** What lists have taken out to copy it for their rows and groups. */
+  [models]?: Child[];
+}
+
+/** Lets rules reach a template where it has stood, and with it the copies to come. */
+export function keepModel(parent: object, template: Child): void {
+  const kept = ((rawOf(parent) as Parent)[models] ??= []);
+  if (!kept.includes(template)) kept.push(template);
+}
+
+/** What stands below an element or a view as far as rules go. */
+export function partsOf(parent: object): Child[] {
+  const { elements = [], [models]: kept } = rawOf(parent) as Parent;
+  return kept ? [...elements, ...kept] : elements;
+}
+
 export function applyRules(element: RemElem): void {
-  const { acsRules, definedProperties, elements = [] } = rawOf(element);
+  const { acsRules, definedProperties } = rawOf(element);
   for (const name in acsRules) applyRule(definedProperties, element, name, acsRules[name]!);
-  for (const child of elements) {
+  for (const child of partsOf(element)) {
     const kind = kindOf(child);
     if (kind === 'element') applyRules(child as unknown as RemElem);
     else if (kind === 'view') child['applyRules']();
@@ -60,7 +81,7 @@ export function applyRules(element: RemElem): void {
 export function clearRules(element: RemElem): void {
   release(element.definedProperties);
   element.acsRules = undefined;
-  for (const child of element.elements ?? []) withRules(child)?.clearRules();
+  for (const child of partsOf(element)) withRules(child)?.clearRules();
 }
 
 /** The element that carries a child's rules: a data map's template stands for the data map. */

@@ -8,7 +8,7 @@ import type { View, ViewDefinition } from '../view.ts';
 import { bagOf } from './bag.ts';
 import { operationsOf } from './operations.ts';
 import { giveStyle, parsedStyle } from './own-style.ts';
-import { handleParameters } from './style-parameters.ts';
+import { handleNames } from './style-parameters.ts';
 import { childrenOf, nameChild, viewOf, type Parent } from './tree.ts';
 
 /** What else a definition may hold among the children, by its `class`: timers, data maps. */
@@ -33,7 +33,7 @@ export function buildElement(raw: RemElem, self: RemElem, definition: PlainDefin
     if (name === 'children') continue;
     if (name === 'style') {
       Object.assign(style, parsedStyle(definition.style));
-      handleParameters(app, style);
+      handleNames(app, style);
     } else readProperty(app, bag, name, definition[name]);
   }
   Object.assign(bag, operationsOf(definition.class));

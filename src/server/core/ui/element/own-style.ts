@@ -1,7 +1,7 @@
 import type { Style } from '../../../../shared/widgets/common.ts';
 import { intercept, rawOf } from '../observe/interception.ts';
 import { RemElem } from '../rem-elem.ts';
-import { handleParameters } from './style-parameters.ts';
+import { handleNames } from './style-parameters.ts';
 
 /**
  * An element's style entries. They stand behind symbols, because the style is no property like the others: it is
@@ -33,7 +33,7 @@ export function styleOf(element: RemElem): Style {
 export function replaceStyle(element: RemElem, given: unknown): void {
   const style = element.style as Record<string, unknown>;
   const entries = { ...parsedStyle(given) };
-  handleParameters(element.app, entries);
+  handleNames(element.app, entries);
   for (const name in style) if (!(name in entries)) style[name] = '';
   Object.assign(style, entries);
 }

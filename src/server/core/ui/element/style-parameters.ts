@@ -4,10 +4,19 @@ import { camelCase, replaceParameter } from '../../text/style-values.ts';
 /** Puts the values for the session's device in place of the style and theme parameters in a style. */
 export function handleParameters(app: Session, style: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(style)) {
-    if (typeof value === 'string') {
-      replaceStyleParameters(app, style, name, value);
-      replaceThemeParameters(app, style, name, value);
-    }
+    if (typeof value !== 'string') continue;
+    replaceStyleParameters(app, style, name, value);
+    replaceThemeParameters(app, style, name, value);
+  }
+  handleNames(app, style);
+}
+
+/**
+ * The same for names alone. The values of elements stay as they were given until a client gets them, whoever has given them: of
+ * two colours that bear each other's name one would be taken for the other.
+ */
+export function handleNames(app: Session, style: Record<string, unknown>): void {
+  for (const name of Object.keys(style)) {
     const own = app.style[camelCase(name)];
     if (own === undefined || own === name) continue;
     const moved = replaceParameter(name, own, `$${name}`, app.device);

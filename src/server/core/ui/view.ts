@@ -71,7 +71,7 @@ export class View {
   declare definedProperties: Frozen[];
   declare row?: BoundRow | undefined;
   declare group?: unknown;
-  declare private hidden?: boolean;
+  declare private isHidden?: boolean;
 
   /** What all screens of the class need loaded. */
   static requirements: Requirements = {};
@@ -113,11 +113,11 @@ export class View {
   // ---- Opening and closing ----
 
   get visible(): boolean {
-    return !this.hidden;
+    return !this.isHidden;
   }
   set visible(on: boolean) {
     if (on === this.visible) return;
-    this.hidden = !on;
+    this.isHidden = !on;
     for (const child of this.elements) child['visible'] = on;
   }
 
@@ -159,23 +159,8 @@ export class View {
     invoke(this, 'onClose', [info], (result: unknown, error: unknown) => {
       if (error) raiseLater(this.app, error); // a hook that fails does not keep the view open
       if (result === false) this.closing = false;
-      else this.finish(info);
+      else finish(this, info);
     });
-  }
-
-  private finish(info: unknown): void {
-    const { app } = this;
-    this.release();
-    const owner = this.owner === undefined ? undefined : app.eleMap[this.owner];
-    if (kindOf(owner) === 'view') guarded(app, () => owner!['onBack'](this, info) as void);
-    if (!this.isOpen) {
-      this.closedBeforeOpening = true;
-      after(0, () => (this.closedBeforeOpening = false));
-    } else {
-      this.isOpen = false;
-      app.sendCommands([{ id: 'closeView', cnt: { id: this.id } }]);
-    }
-    nextTurn(() => (this.closing = false));
   }
 
   /** Ends the view on the server side, with all that it holds. */
@@ -323,6 +308,21 @@ export class View {
 }
 markKind(View, 'view');
 publish('View', View);
+
+function finish(view: View, info: unknown): void {
+  const { app } = view;
+  view.release();
+  const owner = view.owner === undefined ? undefined : app.eleMap[view.owner];
+  if (kindOf(owner) === 'view') guarded(app, () => owner!['onBack'](view, info) as void);
+  if (!view.isOpen) {
+    view.closedBeforeOpening = true;
+    after(0, () => (view.closedBeforeOpening = false));
+  } else {
+    view.isOpen = false;
+    app.sendCommands([{ id: 'closeView', cnt: { id: view.id } }]);
+  }
+  nextTurn(() => (view.closing = false));
+}
 
 /**
  * The class-level form of a method: it acts on the session's default instance, which opens when it is not there. Nothing

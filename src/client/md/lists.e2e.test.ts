@@ -230,6 +230,9 @@ describeInChromium('lists, menus, footers and messages of the material family', 
     await update('bar', { progress: 0 });
     await update('bar', { indeterminate: false });
     expect((await widths())[0]).toBe('0%');
+    await update('bar', { progress: 40, buffer: 80 });
+    await update('bar', { progress: null, buffer: null }); // as columns without a value do
+    expect(await widths()).toEqual(['0%', '100%', '0%']);
   });
 
   test('a message reports the press on its button, when the screen listens', async () => {

@@ -13,8 +13,8 @@ const bar: Look<Properties.MDProgress, Place> = {
 };
 
 export class MDProgress extends styled(Element, bar, 'div') {
-  declare progress?: number;
-  declare buffer?: number | undefined;
+  declare progress?: number | null;
+  declare buffer?: number | null | undefined;
 
   override build(definition: WidgetDefinition): void {
     super.build(definition);
@@ -26,12 +26,15 @@ export class MDProgress extends styled(Element, bar, 'div') {
     this.showValues();
   }
 
-  /** The kit takes no progress while the bar is indeterminate, so it is told again afterwards. */
+  /**
+   * The kit takes no progress while the bar is indeterminate, so it is told again afterwards. A column without a value brings null,
+   * with which the bar of the row before would stay.
+   */
   private showValues(): void {
     const { progress, buffer } = this;
     const { MaterialProgress: kit } = componentsOf(this.domObj);
-    if (progress !== undefined) kit?.setProgress(progress);
-    if (buffer !== undefined) kit?.setBuffer(buffer);
+    if (progress !== undefined) kit?.setProgress(progress ?? 0);
+    if (buffer !== undefined) kit?.setBuffer(buffer ?? 100);
   }
 }
 

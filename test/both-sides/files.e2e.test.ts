@@ -49,6 +49,11 @@ describeInChromium('files in a page with both sides', () => {
     expect(posted).toEqual([]);
   });
 
+  test('a rule sheet that came with the app is found', async () => {
+    await press('Obey');
+    await page.getByText('Obey').waitFor({ state: 'hidden' });
+  });
+
   test('what is no upload, and what nobody waits for, does not stay', async () => {
     await drop('c.js', 'alert(1)');
     await said('Files of this type are not taken.');

@@ -13,6 +13,7 @@ export async function startSite(app: string, screen: string): Promise<{ site: Se
     [`/server/classes/Test/${screen}.js`]: text,
     '/server/app.js': '',
     '/favicon.ico': '',
+    '/resources/rules.acs': `* {\n Test.${screen}.secret.visible: false\n}`,
   };
   const site = createServer((request, response) => {
     const { pathname } = new URL(request.url!, 'http://site');

@@ -33,6 +33,7 @@ export function attachOutput(
   bag['onNavigate'] ??= navigation;
   bag['onFilter'] ??= search; // a handler of the screen's own stays
   bag['dataMap'] = map;
+  map.app ??= element.app; // one that code has made may know no session
   const output: OutputElement = { element, prop, dcarray: [...columns] };
   map.outputElements.push(output);
   sendRows(map, output);

@@ -80,6 +80,7 @@ export function* load(map: AnyMap, given: LoadOptions, done?: Resumer<any>): Wai
 function* loadRows(map: AnyMap, options: LoadOptions, outcome: Outcome): Waiting<void> {
   const counts = readCounts(options);
   const page = (options.page = counts.page);
+  map.isWanted ||= !map.searching;
   if (map.loaded && !options.reload && !page) return;
   if (page * (counts.pageSize ?? map.dataPageSize) > farthest) {
     throw new Error(`There is no page ${page}, since no list is so long`);

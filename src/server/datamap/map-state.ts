@@ -64,6 +64,8 @@ export abstract class MapState<R extends DataRow> {
   /** Loads keep no more rows than this; 0 for all. */
   maxRows = 0;
   loaded = false;
+  /** Its rows were to be loaded, and not only those for which somebody has looked. */
+  isWanted = false;
   /** A load is putting its rows in. */
   loadingData = false;
   /** Loads of all rows are numbered, since of two at once the newer one wins: the last begun, the last shown. */

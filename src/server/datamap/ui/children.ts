@@ -29,6 +29,7 @@ const own = new Set<keyof AnyMap>([
   'elements',
   '_schema',
   'loaded',
+  'isWanted',
   'loadingData',
   'loadsBegun',
   'loadsShown',

@@ -39,9 +39,6 @@ export function attachOutput(
   sendRows(map, output);
 }
 
-/** Maps that nobody had loaded before somebody looked for something: there may be far more rows than a field needs. */
-const onDemand = new WeakSet<AnyMap>();
-
 /** Beside the documents that a screen has handed in its own search may bring others. */
 const searchesItself = (map: AnyMap): boolean =>
   kindOf(map) === 'collection' && Object.hasOwn(map, 'onSearch');
@@ -55,8 +52,11 @@ function search(this: RemElem): void {
     if (typeof text !== 'string' || !searchesItself(map)) return tellRows(); // the widget narrows them down
     return run(hook(map, 'onSearch', text, { skip: false }), tellRows);
   }
-  if (!map.loadsBegun) onDemand.add(map);
-  if (text !== null || !onDemand.has(map)) map.search(text); // otherwise no others are to come back
+  if (text !== null || map.isWanted) return map.search(text);
+  // What was found stays, instead of far more rows than the field needs, until somebody loads them.
+  map.removeLKEFilters();
+  map.addParentFilters();
+  map.loaded = false;
 }
 
 /** A widget in a row of the map around this one shows what belongs to that row, and goes from row to row as the list does. */

@@ -75,7 +75,6 @@ function showAgain(session: Session): void {
 function begin(session: Session, event: UiEvent, request?: RequestInfo): void {
   session.runningSession = true;
   session.device.setProp((event.content ?? {}) as DeviceProperties);
-  session.analytics.onStart();
   if (event.name) {
     session.isSS = true;
     session.sessionName ??= event.name;
@@ -85,6 +84,7 @@ function begin(session: Session, event: UiEvent, request?: RequestInfo): void {
     return;
   }
   readStoredParameters(session);
+  session.analytics.onStart();
   updateDbSchema(() => later(session, () => void session.onStart(request)));
 }
 

@@ -4,6 +4,7 @@ import type { PopupOptions } from '../shared/wire/popup-options.ts';
 import type { RequestInfo } from '../shared/wire/request-info.ts';
 import type { UiEvent } from '../shared/wire/ui-event.ts';
 import { publish } from '../server/core/namespace.ts';
+import type { AppRequest } from '../server/core/services.ts';
 import { Session } from '../server/core/session/session.ts';
 import type { View } from '../server/core/ui/view.ts';
 import type { File } from '../server/fs/file.ts';
@@ -72,7 +73,7 @@ export class ClubSession extends Session {
     if (this.runsLocally()) yield* CVDB.Utils.azzeraBadge(this, this.Utente);
     if (this.Utente) this.view?.refreshPage();
   }
-  override *onCommand(request: RequestInfo): Waiting<void> {
+  override *onCommand(request: AppRequest): Waiting<void> {
     if (!this.isWebApiRequest()) yield* cloud.takePhoto(this, request);
   }
   /** What a member wants has failed. Without a word, a list that could not load looks like an empty one. */

@@ -3,7 +3,7 @@ import { settled, type Waiting } from '../../shared/coroutine.ts';
 import { Paces } from '../../shared/counts.ts';
 import { Latest } from '../../shared/latest.ts';
 import { lineOf } from '../../shared/line.ts';
-import type { RequestInfo } from '../../shared/wire/request-info.ts';
+import type { AppRequest } from '../../server/core/services.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { File } from '../../server/fs/file.ts';
 import { settings } from '../../server/services/settings.ts';
@@ -36,9 +36,9 @@ export function announcePhoto(app: Session, name: string): Waiting<void> {
 }
 
 /** The host removes the file that it has stored, unless it has got its new name here. */
-export function* takePhoto(app: Session, { query = {}, files = [] }: RequestInfo): Waiting<void> {
+export function* takePhoto(app: Session, { query = {}, files = [] }: AppRequest): Waiting<void> {
   const { CMD, fn = '' } = query;
-  const [file] = files as unknown as File[];
+  const [file] = files;
   if (CMD !== 'photo' || !photoName.test(fn) || files.length !== 1) {
     return app.sendResponse(400, 'Only photos are taken here.');
   }

@@ -3,7 +3,6 @@ import path from 'node:path';
 import { settled, type Waiting } from '../../shared/coroutine.ts';
 import type { Session } from '../../server/core/session/session.ts';
 import type { Document } from '../../server/documents/document.ts';
-import type { File } from '../../server/fs/file.ts';
 import { schema } from '../schema/db-corvalle.ts';
 import { sql } from './sql.ts';
 
@@ -21,7 +20,7 @@ const day = 24 * 3_600_000;
 
 /** Where one of the app's files lies on the disk. */
 export function* placeOf(app: Session, name: string): Waiting<string> {
-  const place = yield* (app.fs!.file(name) as unknown as File)._getFullPath();
+  const place = yield* app.fs.file(name)._getFullPath();
   if (!place) throw new Error(`The file ${name} has no place`);
   return place;
 }

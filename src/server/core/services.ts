@@ -1,6 +1,7 @@
 import type { Resumer, Waiting } from '../../shared/coroutine.ts';
 import type { DeviceProperties } from '../../shared/wire/device-properties.ts';
 import type { ConnectorReply, SyncEnvelope } from '../../shared/wire/parent-message.ts';
+import type { RequestInfo, UploadedFile } from '../../shared/wire/request-info.ts';
 import type { UiEvent } from '../../shared/wire/ui-event.ts';
 import type { Logger } from './process/state.ts';
 import type { Session } from './session/session.ts';
@@ -238,6 +239,14 @@ export interface StoredFile {
   readAll(done: Resumer<string>): void;
   [property: string]: unknown;
 }
+
+/** A file that came with a request. The file system tells what it can do. */
+export interface ReceivedFile {
+  originalName?: string;
+}
+
+/** A request as the app's `onCommand` gets it. */
+export type AppRequest = Omit<RequestInfo, 'files'> & { files?: (UploadedFile & ReceivedFile)[] };
 
 const noConnector: ConnectorUser = { handleResponse() {}, handleDisconnect() {} };
 

@@ -85,7 +85,7 @@ export function onPreUpload(this: PluginProxy, { err, file }: PreUpload): void {
   if (err) return;
   const { path, type, publicUrl } = file[0]!;
   const { onUpload } = this as PluginProxy & { onUpload?: (picture: unknown) => void };
-  onUpload?.call(this, this.app.fs!.file(path, type, publicUrl));
+  onUpload?.call(this, this.app.fs.file(path, type, publicUrl));
 }
 
 /** A picture that is lost on its way ends like its transfer. Who has taken none gets another answer, and needs no word. */

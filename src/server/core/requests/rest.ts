@@ -2,6 +2,8 @@ import { invoke } from '../../../shared/waiting-methods.ts';
 import type { RequestInfo } from '../../../shared/wire/request-info.ts';
 import { failureOf, log } from '../process/log.ts';
 import { later } from '../process/turns.ts';
+import { state } from '../process/state.ts';
+import type { AppRequest } from '../services.ts';
 import type { Addressable, Session } from '../session/session.ts';
 import { reportToRecorder } from '../session/test-mode.ts';
 import { takesFiles } from './events.ts';
@@ -10,7 +12,7 @@ import { takesFiles } from './events.ts';
 export function serveRest(session: Session, request: RequestInfo): void {
   try {
     const files = (request.files ?? []).map(({ path, type, publicUrl, originalName }) => {
-      const file = session.fs?.file(path, type, publicUrl) ?? {
+      const file = state.fs?.file(path, type, publicUrl) ?? {
         path,
         type,
         _publicUrl: publicUrl,
@@ -21,7 +23,7 @@ export function serveRest(session: Session, request: RequestInfo): void {
     const { query = {}, body } = request;
     if (query['msgType'] === 'feedback') session.feedbackCommand(body);
     else if (query['msgType']) answerUpload(session, receive(session, query, files));
-    else runCommand(session, { ...request, files: files as never });
+    else runCommand(session, { ...request, files: files as AppRequest['files'] });
   } catch (error) {
     session.dttobj.addException('', error);
     reportToRecorder(session, error);
@@ -87,7 +89,7 @@ const stored = (files: readonly object[], taken: boolean): Receipt =>
     ? { code: 200, text: JSON.stringify(files), taken }
     : { code: 403, text: 'Nobody waits for these files.', taken };
 
-function runCommand(session: Session, request: RequestInfo): void {
+function runCommand(session: Session, request: AppRequest): void {
   invoke(session, 'onCommand', [request], (_, error) => {
     if (!error) return;
     const { message, stack } = failureOf(error);

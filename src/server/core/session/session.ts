@@ -17,6 +17,7 @@ import { checkCommand, processRequest } from '../requests/events.ts';
 import { makeService } from '../services.ts';
 import type {
   Analytics,
+  AppRequest,
   DeviceObject,
   DevicePlugins,
   Feedback,
@@ -193,7 +194,7 @@ export class Session implements CommandQueue {
     style.defineStyle(this);
   }
   /** Answers REST requests of the app's own. */
-  onCommand(_request: RequestInfo, done?: Resumer<unknown>): Waiting<unknown> | void {
+  onCommand(_request: AppRequest, done?: Resumer<unknown>): Waiting<unknown> | void {
     if (!this.isWebApiRequest()) this.sendResponse(500, 'REST handler not implemented');
     done?.();
   }
@@ -208,9 +209,9 @@ export class Session implements CommandQueue {
     after(0, () => this.acs.getRules());
   }
 
-  /** The one file system of the process. */
-  get fs(): FileSystem | undefined {
-    return state.fs;
+  /** The one file system of the process. In a page it comes after `initSession`. */
+  get fs(): FileSystem {
+    return state.fs!;
   }
 
   get webRTCsettings(): unknown {

@@ -99,7 +99,7 @@ export class GM extends WithProperties {
   constructor(app: Session, source: File | string | BlankPicture) {
     super();
     const isFile = source instanceof File;
-    const file = isFile ? source : app.fs!.file(typeof source === 'string' ? source : '');
+    const file = isFile ? source : app.fs.file(typeof source === 'string' ? source : '');
     const Picture = toolPictures();
     Object.assign(this, { app, _file: file, path: '', from: '' });
     if (isFile || typeof source === 'string') {
@@ -299,7 +299,7 @@ export class GM extends WithProperties {
     options?: QrCodeOptions | null,
   ): Waiting<File | string> {
     if (!place) return qrCodeText(text, options ?? {});
-    const file = app.fs!.file(place) as unknown as File;
+    const file = app.fs.file(place);
     yield* settled(writeQrCode(text, needPlace(file, 'write'), options ?? {}));
     return file;
   }

@@ -295,12 +295,13 @@ export class View {
       else withRules(child)?.applyRules();
     }
   }
-  /** Applies the rule sheets anew, after the user, the roles or the language have changed. */
+  /** Applies the rule sheets anew, to the views within it too, after the user, the roles or the language have changed. */
   refreshRules(): void {
     release(this.definedProperties);
     this.acsRules = undefined;
     for (const child of partsOf(this)) withRules(child)?.clearRules();
     this.app.acs.applyRules(this);
+    for (const subview of this.getSubviews([])) subview.refreshRules();
   }
   getDebugInfo(): object {
     return { _class: 'View', _name: this.className };

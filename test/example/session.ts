@@ -19,9 +19,9 @@ export class ShelfSession extends Session {
     // On a phone the books stay in the cloud.
     Document.remote = true;
     this.sync.autoConnect = Sync.autoConnectTypes.alwaysConnected;
-    this.sync.enabled = true;
   }
   override onStart(): void {
+    if (this.runsLocally()) this.sync.enabled = true; // by now the phone's cookies are there, which may hold a login
     this.main.push('Shelf');
   }
 }

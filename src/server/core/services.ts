@@ -37,7 +37,9 @@ export interface Trace {
 /** The channel between a phone's session and its cloud session. */
 export interface SyncChannel {
   enabled: boolean;
+  /** Where a phone finds the cloud, and the app's name there. */
   serverUrl: string;
+  appName: string;
   onProxyMessage(message: SyncEnvelope): void;
   handleMessage(message: unknown): void;
   isServerProxy(): boolean;
@@ -168,6 +170,7 @@ const makers: Makers = {
   sync: () => ({
     enabled: false,
     serverUrl: '',
+    appName: '',
     onProxyMessage() {},
     handleMessage() {},
     isServerProxy: () => false,

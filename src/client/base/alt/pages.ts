@@ -8,6 +8,9 @@ import { widgetsOf } from '../container/layout.ts';
 /** Widgets of subviews that are hidden only because another page shows. */
 const waiting = new WeakSet<Parent>();
 
+/** On a new page that nobody has seen yet. */
+const laidOut = 'laid-out-ahead';
+
 /** The only widget of a page; only such pages can move. */
 export function singleWidget(page: Parent | undefined): Element | undefined {
   const widgets = page ? widgetsOf(page) : [];
@@ -17,6 +20,7 @@ export function singleWidget(page: Parent | undefined): Element | undefined {
 export function showWidget(widget: Element): void {
   if (Client.eleMap[widget.id] !== (widget as unknown)) return; // it has closed while it came
   waiting.delete(widget);
+  widget.getRootObject().classList.remove(laidOut);
   widget.updateElement({ visible: true });
 }
 
@@ -44,9 +48,11 @@ export function hidePage(page: Parent, atOnce?: boolean): void {
  */
 export function hideNewPage(page: Parent): void {
   hidePage(page, true);
-  const { classList } = singleWidget(page)?.getRootObject() ?? {};
+  const widget = singleWidget(page);
   requestAnimationFrame(() => {
-    classList?.add('laid-out-ahead');
-    requestAnimationFrame(() => setTimeout(() => classList?.remove('laid-out-ahead')));
+    if (!widget || !waiting.has(widget)) return; // somebody has gone there
+    const { classList } = widget.getRootObject();
+    classList.add(laidOut);
+    requestAnimationFrame(() => setTimeout(() => classList.remove(laidOut)));
   });
 }

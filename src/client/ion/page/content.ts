@@ -111,6 +111,7 @@ export class IonContent extends Container {
     const { style } = this.scrollContent;
     style.marginTop = `${room.top}px`;
     style.marginBottom = `${room.bottom}px`;
+    this.scrollContent.toggleAttribute('above-bar', room.bottom > 0);
   }
 
   /** Measuring them at once would lay out the page for every content of a screen that is being built. */

@@ -110,8 +110,15 @@ export function answerCommand(
   const command = readDocumentCommand(given);
   const objects = countObjects(command);
   if (!command) return undefined;
-  return (objects > manyObjects ? inLargeWork : workOf)(plugin, command, response);
+  const isLarge = objects > manyObjects || wantsChildrenOfAll(command);
+  return (isLarge ? inLargeWork : workOf)(plugin, command, response);
 }
+
+/** Each document of a list takes statements of its own then, and there may be thousands. */
+const wantsChildrenOfAll = (command: DocumentCommand): boolean =>
+  command.id === 'remoteLoad' &&
+  command.opts['loadType'] !== loadTypes.load &&
+  Number(command.opts['childLevel']) > 0;
 
 function workOf(plugin: SyncDO, command: DocumentCommand, response: CommandResponse): Waiting<unknown> {
   switch (command.id) {

@@ -129,6 +129,14 @@ test('a document that comes twice in a save counts once', async () => {
   expect([await outcome(me.esciEvento(seen)), await stored()]).toEqual([true, null]);
 });
 
+test('a method that takes one value gets no list, of which a query would try each', async () => {
+  const codes = [(await ride('Uno', true)).Codice, (await ride('Due', true)).Codice];
+  expect(await outcome(CVDB.Evento.getNumeroTT(phone, codes[0]!))).toBe(0);
+  await expect(outcome(CVDB.Evento.getNumeroTT(phone, codes as never))).rejects.toThrow(
+    'codice takes one value, not a list',
+  );
+});
+
 test('a refused save tells nothing that a load would not', async () => {
   const { Codice: IDEvento } = await ride('Segreto', true);
   const IDUtente = carla!.Codice;

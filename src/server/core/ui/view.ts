@@ -12,7 +12,7 @@ import type { Below, Checked, Definition, Named, PlainDefinition, Sound } from '
 import { bagOf } from './element/bag.ts';
 import { mergeChildren, readProperty } from './element/build.ts';
 import { childConfigs } from './element/config.ts';
-import { applyRule, partsOf, release, withRules, type Frozen } from './element/rules.ts';
+import { applyRule, applySheets, clearRules, partsOf, withRules, type Frozen } from './element/rules.ts';
 import * as tree from './element/tree.ts';
 import { rawOf } from './observe/interception.ts';
 import { Observer } from './observe/observer.ts';
@@ -297,11 +297,8 @@ export class View {
   }
   /** Applies the rule sheets anew, to the views within it too, after the user, the roles or the language have changed. */
   refreshRules(): void {
-    release(this.definedProperties);
-    this.acsRules = undefined;
-    for (const child of partsOf(this)) withRules(child)?.clearRules();
-    this.app.acs.applyRules(this);
-    for (const subview of this.getSubviews([])) subview.refreshRules();
+    clearRules(this);
+    applySheets(this);
   }
   getDebugInfo(): object {
     return { _class: 'View', _name: this.className };

@@ -2,6 +2,7 @@ import { isDataMap, kindOf } from '../../kind.ts';
 import { rawOf } from '../observe/interception.ts';
 import type { Rule } from '../rules/parse.ts';
 import type { Child, RemElem } from '../rem-elem.ts';
+import type { View } from '../view.ts';
 import { bagOf } from './bag.ts';
 
 /** Properties that a rule sheet holds at its own value, whatever the app assigns. */
@@ -78,10 +79,23 @@ export function applyRules(element: RemElem): void {
   }
 }
 
-export function clearRules(element: RemElem): void {
-  release(element.definedProperties);
-  element.acsRules = undefined;
-  for (const child of partsOf(element)) withRules(child)?.clearRules();
+/** Forgets the rules of an element or a view, and of all that stands below it. */
+export function clearRules(holder: RemElem | View): void {
+  release(holder.definedProperties);
+  holder.acsRules = undefined;
+  for (const child of partsOf(holder)) {
+    const part = kindOf(child) === 'view' ? (child as unknown as View) : withRules(child);
+    if (part) clearRules(part);
+  }
+}
+
+/** Gives the views below a holder their rules, the innermost first: those of a view around another one win, as when they are built. */
+export function applySheets(holder: RemElem | View): void {
+  for (const child of partsOf(holder)) {
+    const kind = kindOf(child);
+    if (kind === 'element' || kind === 'view') applySheets(child as unknown as RemElem | View);
+  }
+  if (kindOf(holder) === 'view') holder.app.acs.applyRules(holder as View);
 }
 
 /** The element that carries a child's rules: a data map's template stands for the data map. */

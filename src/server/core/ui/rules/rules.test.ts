@@ -144,6 +144,40 @@ test('the first screen has its rules already, and others once the user is known'
   expect(view.edit.visible).toBe(true);
 });
 
+publish('Test.RuledPart', class extends screen([tree[0].children[0]]) {});
+const whole = [
+  {
+    class: 'Container',
+    name: 'card',
+    children: [{ class: 'Test.RuledPart', name: 'part', child: { elements: [] } }],
+  },
+];
+class Whole extends screen(whole as never) {
+  declare card: Ruled['card'] & { part: Ruled['card'] };
+}
+publish('Test.RuledWhole', Whole);
+
+test.each(['Test.RuledWhole.card.part.edit', 'Test.RuledWhole.*.edit', 'Test.RuledPart.edit'])(
+  'what %s hides in a part of a screen stays hidden, also in copies, until nobody is to be kept from it',
+  async (path) => {
+    const client = new FakeClient();
+    await client.start();
+    const { session } = client;
+    session.acs.loadByString(`.guest {\n ${path}.visible: false\n}`);
+    session.acs.addRole('guest');
+    const view = session.show(Whole);
+    const { card } = view;
+    const isShown = ({ part }: typeof card): boolean => part.edit.visible !== false;
+    const seen = [isShown(card)];
+    for (const change of ['addRole', 'removeRole', 'addRole'] as const) {
+      session.acs[change]('guest');
+      view.refreshRules();
+      seen.push(isShown(card), isShown(card.clone() as typeof card));
+    }
+    expect(seen).toEqual([false, false, false, true, true, false, false]);
+  },
+);
+
 test('a rule hides a whole screen, which the app can hide and show again once the rule has ended', async () => {
   state.acsString = '@it { Test.Ruled.visible: false }';
   const client = new FakeClient();

@@ -1,7 +1,7 @@
-import { isDataMap } from '../../kind.ts';
+import { isDataMap, kindOf } from '../../kind.ts';
 import { bagOf } from '../element/bag.ts';
 import { cloneChild } from '../element/clone.ts';
-import type { Child } from '../rem-elem.ts';
+import type { Child, RemElem } from '../rem-elem.ts';
 import type { View, ViewClass } from '../view.ts';
 import { connect } from './build.ts';
 
@@ -15,7 +15,8 @@ export function cloneView(source: View, map: Record<string, unknown>): View {
   for (const built of copy.elements) built.close(true); // its own construction made them; copies take their place
   copy.elements = source.elements.map((child) => cloneChild(child, map, copy, copy));
   copy.visible = source.visible;
-  copy.refreshRules(); // the source may have got its rules before a login
+  for (const child of copy.elements)
+    if (kindOf(child) === 'element') (child as unknown as RemElem).applyRules();
   source.elements.forEach((child, i) => bindList(child, copy.elements[i]!, map));
   connect(copy, source.constructor as ViewClass);
   for (const [name, value] of Object.entries(source)) {

@@ -158,3 +158,15 @@ test.each([
   }
   expect([loads, rowsOf(scelta.id)]).toEqual([expected, [[expected, 'anna']]]);
 });
+
+test.each([
+  ['the data map, whose query may still come,', undefined, 'map'],
+  ["a handler of the screen's own, which hears of texts alone", () => {}, undefined],
+])('%s looks for what somebody types', async (_, onFilter, searchedBy) => {
+  const view = client.session.createView('Test.Member') as Member;
+  if (onFilter) Object.assign(view.scelta, { onFilter });
+  view.show();
+  await client.settle();
+  const sent = client.commandsSince(0).filter(({ obj }) => obj === view.scelta.id);
+  expect(sent.map(({ cnt }) => (cnt as { data: RowReset }).data.searchedBy)).toEqual([searchedBy]);
+});

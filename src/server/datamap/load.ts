@@ -142,6 +142,12 @@ const comesLate = (map: AnyMap, page: number, turn: number): boolean =>
   turn < map.loadsDropped ||
   (Boolean(map.parentElement) && (page ? turn !== map.loadsShown : turn < map.loadsShown));
 
+/** What is on its way belongs to what was shown before. */
+export function dropLoads(map: AnyMap): void {
+  map.loadsDropped = ++map.loadsBegun;
+  map.loadsShown = Math.max(map.loadsShown, map.loadsDropped); // a closed one takes nothing any more
+}
+
 interface Answer {
   result?: SqlResult;
   failure?: unknown;

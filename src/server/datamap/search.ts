@@ -3,6 +3,7 @@ import { classDT, DataTypes } from '../core/locale/datatypes.ts';
 import type { QueryToken } from '../database/model/query.ts';
 import type { DataColumn } from './columns.ts';
 import type { AnyMap, DataMap } from './datamap.ts';
+import { dropLoads } from './load.ts';
 import { referencesIn, type ClientReferences } from './references.ts';
 
 /**
@@ -31,6 +32,16 @@ export function search(map: AnyMap, text: string | null | undefined): void {
     map.removeParentFilters();
     run(map.tryLKESearch(text, 0), () => {});
   });
+}
+
+/** Ends a search for which nobody wants other rows: what it has found stays until somebody loads them. */
+export function leaveSearch(map: AnyMap): void {
+  latest.delete(map);
+  map.searching = false;
+  dropLoads(map);
+  map.addParentFilters();
+  map.removeLKEFilters();
+  map.loaded = false;
 }
 
 /** Searches from that attempt on, until rows are found or nothing is left to try. */

@@ -3,6 +3,7 @@ import { generateUID24 } from '../../shared/ids.ts';
 import { kindOf } from '../core/kind.ts';
 import type { QueryToken, ValueToken } from '../database/model/query.ts';
 import { compare } from '../datamap/conditions.ts';
+import { dropLoads } from '../datamap/load.ts';
 import { setRowCount } from '../datamap/ui/template.ts';
 import type { CloneMap } from '../datamap/ui/bindings.ts';
 import { copyState } from '../datamap/ui/children.ts';
@@ -33,12 +34,6 @@ export function showCollection(collection: AnyCollection, shown: AnyCollection |
   collection.updatePageLimit(); // the list may be shorter
   collection.setPosition(); // and has other rows
   if (!before && !collection.length) collection.fireOnDataChange();
-}
-
-/** What is on its way belongs to what was shown before. */
-function dropLoads(collection: AnyCollection): void {
-  collection.loadsDropped = ++collection.loadsBegun;
-  collection.loadsShown = Math.max(collection.loadsShown, collection.loadsDropped); // a closed one takes nothing any more
 }
 
 function link(collection: AnyCollection, shown: AnyCollection): void {

@@ -8,6 +8,7 @@ import type { AnyMap } from '../datamap.ts';
 import { isRow } from '../kinds.ts';
 import type { DataRow } from '../row.ts';
 import { hook } from '../rows.ts';
+import { leaveSearch } from '../search.ts';
 import { entryOf, type OutputElement } from './bindings.ts';
 import { navigation } from './template.ts';
 
@@ -52,11 +53,8 @@ function search(this: RemElem): void {
     if (typeof text !== 'string' || !searchesItself(map)) return tellRows(); // the widget narrows them down
     return run(hook(map, 'onSearch', text, { skip: false }), tellRows);
   }
-  if (text !== null || map.isWanted) return map.search(text);
-  // What was found stays, instead of far more rows than the field needs, until somebody loads them.
-  map.removeLKEFilters();
-  map.addParentFilters();
-  map.loaded = false;
+  if (text !== null || map.isWanted) map.search(text);
+  else leaveSearch(map); // there may be far more rows than the field needs
 }
 
 /** A widget in a row of the map around this one shows what belongs to that row, and goes from row to row as the list does. */

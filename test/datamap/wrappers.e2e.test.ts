@@ -1,7 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { publish } from '../../src/server/core/namespace.ts';
-import { handleMessage } from '../../src/server/core/process/start.ts';
 import { Session, setSessionClass } from '../../src/server/core/session/session.ts';
 import type { Definition } from '../../src/server/core/ui/definition.ts';
 import type { RemElem } from '../../src/server/core/ui/rem-elem.ts';
@@ -9,10 +8,9 @@ import { screen, type View, type ViewClass } from '../../src/server/core/ui/view
 import type { Row } from '../../src/server/database/model/query.ts';
 import type { DataMap } from '../../src/server/datamap/datamap.ts';
 import '../../src/server/datamap/register.ts';
-import type { ToApp } from '../../src/shared/wire/parent-message.ts';
-import type { UiEvent } from '../../src/shared/wire/ui-event.ts';
 import { byChance, numbers, type Chance } from '../setup/chance.ts';
 import { describeInChromium, launchChromium } from '../setup/chromium.ts';
+import { joinPage, startJoined } from '../setup/joined-page.ts';
 import { pictureOf } from '../setup/picture.ts';
 import { startProcess } from '../setup/session.ts';
 import { openWrapperPage } from '../setup/wrapper-page.ts';
@@ -125,9 +123,7 @@ describeInChromium('rows of a list', () => {
   beforeAll(async () => {
     browser = await launchChromium();
     page = await openWrapperPage(browser, Object.keys(widgets) as 'Switch'[], { hasClock: true });
-    await page.exposeFunction('toServer', (content: UiEvent[]) =>
-      handleMessage({ type: 'appmsg', sid: client.sid, cid: client.cid, content } as ToApp),
-    );
+    await joinPage(page, () => client);
     await page.evaluate(`globalThis.pictureOf = ${String(pictureOf)}`);
   });
   afterAll(() => browser?.close());
@@ -151,12 +147,7 @@ describeInChromium('rows of a list', () => {
   async function reload(): Promise<void> {
     await settle();
     client = new Spectator(client.sid);
-    await page.evaluate((cid) => {
-      new FakeServer();
-      Client.id = cid;
-      const { toServer } = globalThis as unknown as { toServer: (events: unknown) => void };
-      Client.proxy = { send: (_, events) => toServer(events) };
-    }, client.cid);
+    await startJoined(page, client.cid);
     await client.start();
     await settle();
   }

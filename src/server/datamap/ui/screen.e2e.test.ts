@@ -2,12 +2,10 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventi, fillRides, riga } from '../../../../test/datamap/events-screen.ts';
 import { describeInChromium, launchChromium, scriptOf } from '../../../../test/setup/chromium.ts';
+import { joinPage, startJoined } from '../../../../test/setup/joined-page.ts';
 import { FakeClient, sent, startProcess } from '../../../../test/setup/session.ts';
 import { useSQLite } from '../../../../test/setup/sqlite.ts';
-import type { ToApp } from '../../../shared/wire/parent-message.ts';
-import type { UiEvent } from '../../../shared/wire/ui-event.ts';
 import { publish } from '../../core/namespace.ts';
-import { handleMessage } from '../../core/process/start.ts';
 import { Session, setSessionClass } from '../../core/session/session.ts';
 import type { Definition, HandlersOf } from '../../core/ui/definition.ts';
 import { screen } from '../../core/ui/view.ts';
@@ -45,16 +43,9 @@ describeInChromium('a list of rows in a browser', () => {
     page = await browser.newPage();
     client = new FakeClient();
     await client.start();
-    await page.exposeFunction('toServer', (content: UiEvent[]) =>
-      handleMessage({ type: 'appmsg', sid: client.sid, cid: client.cid, content } as ToApp),
-    );
+    await joinPage(page, () => client);
     await page.addScriptTag({ content: await scriptOf('test/setup/client-page.ts') });
-    await page.evaluate(() => {
-      const server = new FakeServer();
-      const { toServer } = globalThis as unknown as { toServer: (events: unknown) => void };
-      Client.proxy = { send: (_, events) => toServer(events) };
-      Object.assign(globalThis, { server });
-    });
+    await startJoined(page, client.cid);
   });
   afterAll(() => browser?.close());
 
@@ -62,7 +53,7 @@ describeInChromium('a list of rows in a browser', () => {
   async function rows(): Promise<string[]> {
     const commands = client.commandsSince(place);
     place = sent.length;
-    if (commands.length) await page.evaluate((list) => server.send(...list), commands);
+    if (commands.length) await page.evaluate((list) => screenServer.send(...list), commands);
     return page.evaluate(() =>
       [30, 100, 180].map((y) => {
         const spans = document.elementFromPoint(20, y)?.closest('[role=listitem]')?.querySelectorAll('span');

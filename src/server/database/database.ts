@@ -220,7 +220,10 @@ export class Database implements SqlContext {
     this.remoteConnector = name;
     this.APIKey = key;
   }
-  /** The same database for a search of which nobody knows how long it takes. Where a driver can, such searches leave others their connections. */
+  /**
+   * The same database for a search of which nobody knows how long it takes. Where a driver can, such searches leave others their
+   * connections. They are undone afterwards: nothing can be saved here.
+   */
   forSearches(): Database {
     return this;
   }

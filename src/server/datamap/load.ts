@@ -29,6 +29,8 @@ export interface LoadOptions {
   reload?: boolean;
   /** For this load only. */
   dataStore?: Database | undefined;
+  /** Nobody knows how long the database takes for it. */
+  isSearch?: boolean;
   offset?: number;
   /** These stay for later loads. */
   maxRows?: number;

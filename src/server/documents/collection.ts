@@ -233,7 +233,9 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
   override *execQuery(query: MapQuery, options: MapLoadOptions): Waiting<any> {
     if (options['remote']) return yield* loading.loadElsewhere(this, options);
-    return yield* super.execQuery(query, options);
+    // For the statement alone: hooks may save, and nothing is saved over a connection for searches.
+    const store = options.isSearch ? this.dataStore?.forSearches() : undefined;
+    return yield* loading.withStore(this, store, () => super.execQuery(query, options));
   }
   override *fireAfterLoad(options: MapLoadOptions): Waiting<void> {
     yield* loading.afterLoad(this, options);

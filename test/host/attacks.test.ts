@@ -185,10 +185,14 @@ test.each(['websocket', 'polling'])('a page may begin with a long message (%s)',
   page.close();
 });
 
-test('bytes are no message', async () => {
+test('a message may hold bytes, but no more of them wait for the rest than one may have', async () => {
   const page = await open(host);
+  page.say({ id: 'echo', content: [Buffer.from('ab'), Buffer.from('c')] });
+  expect((await page.next<{ data: number[] }[]>('echo')).map(({ data }) => data)).toEqual([[97, 98], [99]]);
   const lost = closed(page);
-  page.say({ id: 'onInput', content: [Buffer.from('a'), Buffer.from('b')] });
+  const { engine } = page.socket.io;
+  engine.write('59-["appmsg"]'); // nine parts follow
+  for (let parts = 0; parts < 3; parts++) engine.write(Buffer.alloc(200_000) as never);
   await lost;
 });
 

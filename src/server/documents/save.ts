@@ -121,10 +121,11 @@ function* saveWhole(
   });
 }
 
-function settleAll(doc: Document, childLevel: number, { taken }: Run): void {
-  for (const one of taken.values()) one.settle();
+function settleAll(doc: Document, childLevel: number, run: Run): void {
+  for (const one of run.taken.values()) one.settle();
   for (const one of treeOf(doc, childLevel)) {
-    if (taken.has(one) || saveAction(one) !== 'none') continue; // or it has changed since
+    // A save around this one settles what it has written, or the document has changed since.
+    if (takenBy(one, run) || saveAction(one) !== 'none') continue;
     one.clearErrors();
     one.setOriginal(0);
     if (one.deleted && one.parent) one.collection?.remove(one);

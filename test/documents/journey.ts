@@ -113,6 +113,21 @@ export function describeDocuments(open: () => Session): void {
     }
   });
 
+  test('a new book goes with its author, whom somebody has deleted and a rule saves', async () => {
+    const doc = author(open(), 'Morante');
+    await outcome(doc.save());
+    doc.deleted = true;
+    const book = doc.Libri.insert({ Titolo: 'a' }) as Libro;
+    rules.onSave = function* (one, { phase }): Waiting<void> {
+      if (phase === 'afterSave' && one === book && !one.deleted) expect(yield* doc.save()).toBe(true);
+    };
+    expect([await outcome(book.save()), await outcome(doc.save()), doc.Libri.length]).toEqual([
+      true,
+      true,
+      0,
+    ]);
+  });
+
   test.each<[string, (author: Autore) => void]>([
     ['a new name', (author) => void (author.Nome = 'again')],
     ['the end of a book', (author) => void (author.Libri.rows[0]!.deleted = true)],

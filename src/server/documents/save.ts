@@ -125,10 +125,12 @@ function* saveWhole(
 }
 
 function settleAll(doc: Document, childLevel: number, run: Run): void {
-  for (const one of run.taken.values()) one.settle();
+  const { taken } = run;
+  for (const one of taken.values()) one.settle();
   for (const one of treeOf(doc, childLevel)) {
-    // A save around this one settles what it has written, or the document has changed since.
-    if (takenBy(one, run) || saveAction(one) !== 'none') continue;
+    if (taken.has(one) || saveAction(one) !== 'none') continue; // or it has changed since
+    // A save around this one settles what it has written, but for what has gone with its parent here.
+    if (takenBy(one, run) && !(one !== doc && one.parent?.deleted)) continue;
     one.clearErrors();
     one.setOriginal(0);
     if (one.deleted && one.parent) one.collection?.remove(one);

@@ -153,8 +153,11 @@ test('a change whose answer was lost is known again, even if the first look for 
   expect([refused, (await at(world.cloud, team))!.Points]).toEqual([[], 2]);
 });
 
-test('a change that altered nothing is not done behind a newer one when its answer was lost', async () => {
-  const phone = await world.phone('same');
+test.each([
+  ['when its answer was lost', 'ack'],
+  ['when its phone left while the cloud looked at it', 'look'],
+])('a change that altered nothing is not done behind a newer one %s', async (_, moment) => {
+  const phone = await world.phone(`same-${moment}`);
   const team = create(Team, phone.session, { Name: 'Same', Points: 0 });
   await save(team);
   await inStep(phone);
@@ -167,15 +170,25 @@ test('a change that altered nothing is not done behind a newer one when its answ
   await score(phone.session, 1);
   await score(world.cloud, 1);
   let isLost = false;
+  const lose = (): void => {
+    isLost = true;
+    phone.leave();
+  };
   wire.pass = ({ id }) => {
-    if (id === 'ack') {
-      isLost = true;
-      phone.leave();
-    }
+    if (id === 'ack' && moment === 'ack') lose();
     return undefined;
   };
+  let lastAsked = 0;
+  const look = (sql: string): number => {
+    lastAsked = performance.now();
+    if (isLost || !/^select.*from\s+Teams/is.test(sql)) return 0;
+    lose();
+    return 300; // so the phone's session has ended when it goes on
+  };
+  if (moment === 'look') outage.delays = look;
   phone.comeBack();
   await expect.poll(() => isLost).toBe(true);
+  await expect.poll(() => performance.now() - lastAsked > 1000).toBe(true);
   wire.pass = () => undefined;
   await score(world.cloud, 2);
   // The cloud takes its time to look whether it knows the change.

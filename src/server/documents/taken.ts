@@ -113,6 +113,9 @@ export class Taken {
     doc.setOriginal(0);
     if (since) for (const name in since) doc.setOriginalValue(name, since[name]);
     else doc.clearErrors();
+    // Whoever has undone a new document has emptied its key, too. Until it is deleted, others refer to it.
+    if (doc.deleted)
+      for (const { name, pk } of doc.schema.properties) if (pk) doc.changePropDirect(name, values[name]);
     [doc.oldParent, doc.oldCollection] = [this.#parent, this.#collection];
   }
 

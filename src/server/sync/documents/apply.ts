@@ -77,7 +77,7 @@ export class Batch {
       plugin.log(`process variation of document ${variation.dna}`, message);
       const doc = yield* this.#openDocument(variation.dna);
       if (!(yield* this.#applyChange(doc, message, variation))) failed = { doc };
-      else if (sync.isServer) yield* leaveTrace(plugin, doc, message);
+      else if (!sync.isClientProxy()) yield* leaveTrace(plugin, doc, message); // also when the phone has just left
     } catch (error) {
       if (!variation || error instanceof ChangeRefusal) failed = { error };
       else throw error; // the database has failed, and may take nothing more in this transaction

@@ -172,6 +172,34 @@ test.each([
   expect(form.saves.slice(1)).toEqual([comes ? [true, fileName] : [false, 'vecchia.jpg']]);
 });
 
+test.each([
+  ['comes', true],
+  ['is none after all', false],
+])('a form waits also while a phone still reads the picture, which %s', async (_, comes) => {
+  const form = new PhoneForm();
+  app.device.setProp({ _isInsideShell: true });
+  const answer = (error: string) =>
+    client.send({ obj: app.device.camera.id, id: 'getPictureCB', content: { error } });
+  await takePhoto('M', 2, form.bike);
+  expect(popupsIn(await answer('No Image Selected'))).toEqual([]);
+  form.save();
+  await takePhoto('M', 2, form.bike);
+  const fileName = app.Avatar;
+  form.save();
+  await turns();
+  expect(form.saves).toEqual([[true, 'vecchia.jpg']]);
+  if (comes) {
+    app.device.camera['onUpload']!({ path: `uploaded/${fileName}` });
+    await transfer({ fileName, responseCode: 200 });
+  } else {
+    const message = 'La foto non è stata caricata, riprova!';
+    const popups = popupsIn(await answer('Unable to create bitmap!'));
+    expect(popups).toContainEqual(expect.objectContaining({ message }));
+  }
+  await turns();
+  expect(form.saves.slice(1)).toEqual([comes ? [true, fileName] : [false, 'vecchia.jpg']]);
+});
+
 /** Lets the test decide how time passes for a picture on its way. */
 function useClock(): void {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });

@@ -209,8 +209,10 @@ function follow(app: ClubSession, fileName: string, photo: ExpectedPhoto, still 
 }
 /** Nothing comes of the picture that was asked for last. Whoever has taken none knows that, unless a form waits already. */
 export function notTaken(app: ClubSession, error: unknown): void {
-  const [fileName = '', photo] = [...app.photos].filter(([, { isTaken }]) => !isTaken).at(-1) ?? [];
-  if (photo?.arrival || /_ERR$/.test(String(error))) app.photoTransferred({ fileName, error });
+  const asked = [...app.photos].filter(([, { isTaken }]) => !isTaken).at(-1);
+  if (!asked) return;
+  const [fileName, { arrival }] = asked;
+  if (arrival || /_ERR$/.test(String(error))) app.photoTransferred({ fileName, error });
   else app.photos.delete(fileName);
 }
 /** Something of a picture has gone out. Phones don't say of which one. */

@@ -74,6 +74,22 @@ describe('requests to the app', () => {
     expect((await ask(query, init)).status).toBe(status);
   });
 
+  const many = Array.from({ length: 1001 }, (_, i) => [`f${i}`, '']);
+  test.each([
+    ['a long text', 'BROWSER_MESSAGE_KB', [['a', 'è'.repeat(300_000)]]],
+    ['many fields', '1000 fields', many],
+  ])(
+    'with %s are refused whole in a form of either kind, and the answer names the limit',
+    async (_, limit, fields) => {
+      const whole = new FormData();
+      for (const [name, value] of fields) whole.append(name!, value!);
+      for (const body of [whole, new URLSearchParams(fields)]) {
+        const answer = await ask('', { method: 'POST', body });
+        expect([answer.status, await answer.text()]).toEqual([413, expect.stringContaining(limit)]);
+      }
+    },
+  );
+
   test('of a launcher are allowed and may be read by it', async () => {
     const headers = { Origin: 'https://launcher.example' };
     expect((await ask('', { headers })).headers.get('access-control-allow-origin')).toBe(headers.Origin);

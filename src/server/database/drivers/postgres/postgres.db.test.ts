@@ -218,3 +218,11 @@ test('a lost connection fails what runs on it, and the next statement gets anoth
   await expect(outcome(db.commitTransaction())).rejects.toThrow();
   expect(await read(db, 'select 1 as n')).toEqual([{ n: 1 }]);
 });
+
+test('a search finds tables whose names have capitals, as its database does', async () => {
+  const db = open();
+  db.caseSensitive = true;
+  await write(db, `create table ${db.quote('Gite')} (Meta text)`);
+  const search = db.forSearches() as Postgres;
+  expect(await read(search, `select * from ${search.quote('Gite')}`)).toEqual([]);
+});

@@ -24,8 +24,8 @@ export class Postgres extends Database {
 
   override forSearches(): Database {
     if (this.remoteConnector) return this;
-    const { app, options, secretColumns, longestResult, longestSearch } = this;
-    const settings = { options, secretColumns, longestResult, longestSearch };
+    const { app, options, caseSensitive, secretColumns, longestResult, longestSearch } = this;
+    const settings = { options, caseSensitive, secretColumns, longestResult, longestSearch };
     return Object.assign(new (this.constructor as typeof Postgres)(app), settings, { isForSearches: true });
   }
 

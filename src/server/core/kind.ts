@@ -27,6 +27,12 @@ export function kindOf(value: unknown): Kind | undefined {
   return typeof value === 'object' && value !== null ? (value as { [mark]?: Kind })[mark] : undefined;
 }
 
+/** What somebody has called an element or a view. A child that is called "name" stands in the same place. */
+export function ownName(owner: object): string | undefined {
+  const { name } = owner as { name?: unknown };
+  return typeof name === 'string' ? name : undefined;
+}
+
 /** True for data maps and for collections, which are data maps of documents. */
 export function isDataMap(value: unknown): boolean {
   const kind = kindOf(value);

@@ -1,5 +1,5 @@
 import type { UiEvent } from '../../../shared/wire/ui-event.ts';
-import { kindOf } from '../kind.ts';
+import { kindOf, ownName } from '../kind.ts';
 import { handle } from '../process/handling.ts';
 import { strangersConnect } from '../process/state.ts';
 import { noteOpened } from '../session/client-calls.ts';
@@ -43,12 +43,12 @@ export const takesFiles = (element: Addressable): boolean =>
 
 function describe(target: Addressable): Target {
   const kind = kindOf(target);
-  if (kind !== 'element') return { kind, name: kind === 'session' ? undefined : (target['name'] as string) };
+  if (kind !== 'element') return { kind, name: kind === 'session' ? undefined : ownName(target) };
   const element = target as RemElem & { disabled?: boolean; readOnly?: boolean; readonly?: boolean };
-  const { name, disabled, readOnly = element.readonly } = element; // the autocomplete writes it small
+  const { disabled, readOnly = element.readonly } = element; // the autocomplete writes it small
   return {
     kind,
-    name,
+    name: ownName(element),
     widget: element.class,
     visible: element.isVisible(),
     disabled: Boolean(disabled),
@@ -92,7 +92,7 @@ function run(session: Session, target: Addressable, { id, content, opened }: UiE
   const operation = target[id] as unknown;
   if (typeof operation !== 'function') return;
   const view = target['view'] as { className: string } | undefined;
-  handle(session, `${String(target['name'] ?? '')}.${id}`, view?.className, () => {
+  handle(session, `${ownName(target) ?? ''}.${id}`, view?.className, () => {
     if (opened) noteOpened(opened);
     operation.call(target, content);
   });
@@ -103,7 +103,7 @@ function recordClick(session: Session, target: Addressable): void {
   if (!view) return;
   session.analytics.logEvent({
     eleId: target['pid'] as string | undefined,
-    eleName: target['name'] as string | undefined,
+    eleName: ownName(target),
     eleType: 'element',
     eventName: 'analytics_click',
     parentViewId: view.pid,

@@ -1,6 +1,7 @@
 import { run, type Waiting } from '../../../shared/coroutine.ts';
 import { failureText } from '../../../shared/failure-text.ts';
 import { isOffline } from '../../core/host.ts';
+import { ownName } from '../../core/kind.ts';
 import { publish } from '../../core/namespace.ts';
 import { log } from '../../core/process/log.ts';
 import { state } from '../../core/process/state.ts';
@@ -93,7 +94,7 @@ export class Feedback implements Service {
 
     const source = fieldsOf(JSON.parse(String(request['sourceObj'])));
     const view = eleMap[String(source['viewId'])];
-    if (view) Object.assign(source, { viewId: view['pid'], viewName: view['name'] || view['className'] });
+    if (view) Object.assign(source, { viewId: view['pid'], viewName: ownName(view) || view['className'] });
     const marked = eleMap[String(source['markerObjId'])];
     if (marked) source['markerObjId'] = marked['pid'];
     return { ...command, sourceObj: JSON.stringify(source) };

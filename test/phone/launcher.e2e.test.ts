@@ -4,12 +4,19 @@ import { describeOnPhone, useLauncher } from './launcher.ts';
 
 const phone = await useLauncher();
 
+/** Reads a file that came with the app, as it does with its rule sheets. */
+const readLogo = `new Promise((done) => {
+  const [session] = Object.values(App.sessionMap);
+  session.fs.file('../resources/logo.svg', 'resource').readAll((text, error) => done(text ?? String(error)));
+})`;
+
 describeOnPhone('an app in the launcher', () => {
   test('starts also without a network, and saves in the cloud', async () => {
     const page = await phone.open();
     const faults: string[] = [];
     page.on('pageerror', ({ message }) => void faults.push(message));
     const app = await phone.appIn(page);
+    expect(await app.evaluate(readLogo)).toContain('<svg');
     await press(app.getByLabel('New book'));
     await shown(app, 'Save').waitFor();
     await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));

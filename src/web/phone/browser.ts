@@ -14,9 +14,29 @@ import type { CameraOptions } from './common-services.ts';
 const openKind = (kind: 'data' | 'cache'): Promise<DirectoryEntry> =>
   openRoot(kind === 'data' ? 'permanent' : 'temp');
 
+/** A folder of the launcher's own files. A server has them: a page can fetch each, but neither list nor change them. */
+function packaged(folder: string): DirectoryEntry {
+  const entry: Partial<DirectoryEntry> = {
+    getDirectory: (path, _, ok) => ok(packaged(`${folder}/${path}`)),
+    getFile(path, { create }, ok, fail) {
+      if (create) fail(new Error('NO_MODIFICATION_ALLOWED_ERR'));
+      else fetched(location.origin + escapedPath(`${folder}/${path}`)).then(ok, fail);
+    },
+  };
+  return entry as DirectoryEntry;
+}
+
+async function fetched(address: string): Promise<FileEntry> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error('NOT_FOUND_ERR');
+  const content = await response.blob();
+  const entry: Partial<FileEntry> = { isFile: true, toURL: () => address, file: (ok) => ok(content) };
+  return entry as FileEntry;
+}
+
 /** Whoever gets a folder may want to load something from it. */
 async function rootOf(kind: 'data' | 'cache' | 'package'): Promise<DirectoryEntry> {
-  if (kind === 'package') throw new Error('NOT_FOUND_ERR'); // a server has it, and pages can't list its folders
+  if (kind === 'package') return packaged('');
   await isServing;
   return openKind(kind);
 }
@@ -61,6 +81,7 @@ function deviceId(): string {
 
 const addressOf: PhoneHost['files']['addressOf'] = (entry) => {
   const url = entry.toURL(); // filesystem:<origin>/persistent/...
+  if (!url.startsWith('filesystem:')) return url;
   const path = url.slice(url.indexOf(location.origin) + location.origin.length + 1);
   return location.origin + served + path.replace(/\/?$/, entry.isFile ? '' : '/');
 };

@@ -90,6 +90,10 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     const isNewest = newest(this, what);
     return () => isNewest() && this.app.main.getIndex(this) >= 0;
   }
+  /** A map without a key says so only when it is asked, and by then the user may have left. */
+  private get hasService(): boolean {
+    return this.search !== byHand && this.app.theme['gmapKey'] !== 'key=';
+  }
   /** Whoever goes back before the place has been looked up has chosen it, too. Its address or its point may then be missing. */
   private begin(guess: Place): () => boolean {
     this.place = guess;
@@ -112,7 +116,8 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
   *getLuogo(): Waiting<void> {
     const { Gmap, Indirizzo: text, known } = this;
     if (!text) return;
-    const isNewest = this.begin({ text, point: known.point });
+    // The service gives another point; until then the old one would lead riders to the place of before.
+    const isNewest = this.begin({ text, point: this.hasService ? undefined : known.point });
     const found = yield* this.find((search) => search.byWords(Gmap, text, known));
     if (!isNewest()) return;
     this.settle(found);
@@ -154,7 +159,7 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
     const { known } = this;
     this.mark(point);
     this.pinnedName = '';
-    const name = this.search === byHand && nameOf(known);
+    const name = this.hasService ? '' : nameOf(known);
     const isNewest = this.begin({ text: name || pointText(point), point });
     const found = yield* this.find((search) => search.byPoint(this.Gmap, point, known));
     if (!isNewest()) return;

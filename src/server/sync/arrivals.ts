@@ -89,8 +89,10 @@ export class Arrivals {
     });
   }
 
-  #confirm({ ack, uid }: SyncMessage): void {
-    if (ack) this.#sync.sendToProxy(messageTypes.ack, uid);
+  #confirm({ ack, uid, class: handler = '' }: SyncMessage): void {
+    if (!ack) return;
+    this.#sync.outboxes.get(handler)?.awaitMore();
+    this.#sync.sendToProxy(messageTypes.ack, uid);
   }
 
   /** The phone keeps the message, comes back, and sends it again before those behind it. */

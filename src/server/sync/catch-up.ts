@@ -35,10 +35,10 @@ export function* requestStoredMessages(sync: Sync, handler: string): Waiting<voi
   sync.sendToProxy(messageTypes.sync, { from, ts, class: handler });
 }
 
-/** Everything up to that message has come. It counts when it has been dealt with, so that a phone that ends gets the rest. */
+/** Everything up to that message has come. */
 export function* moveMark(sync: Sync, { class: handler, lastId }: SyncContents['syncEnd']): Waiting<void> {
   const plugin = sync.pluginOf({ class: handler });
-  if (!plugin || (yield* plugin.settled())) yield* sync.setSynchronized(handler, lastId);
+  yield* plugin ? plugin.moveMark(lastId) : sync.setSynchronized(handler, lastId);
 }
 
 /** The app's own messages, when the link stands. A phone whose store is taken by another window goes on without them. */

@@ -35,6 +35,8 @@ export class Outbox {
   readonly unconfirmed = new Map<string, SyncMessage>();
   #whenConfirmed: (() => void) | undefined;
   readonly #announcement = new Alarm();
+  /** The phone knows that the cloud has a change, whose way back begins in one of the next turns. */
+  #awaitsMore = false;
   /** When to send again what a failing database has held up. */
   readonly retry = storeRetry();
   /** On the phone: when to ask again for the cloud's messages. */
@@ -76,6 +78,7 @@ export class Outbox {
     const [sync, handler] = [this.#sync, this.#handler];
     const plugin = sync.pluginOf({ class: handler });
     this.#announcement.stop(); // a phone that is told so forgets which of its own changes are still to come back
+    this.#awaitsMore = false;
     sync.perfLog.diffLoadingStart(handler);
     let failure: unknown;
     try {
@@ -170,8 +173,16 @@ export class Outbox {
     this.last = lastId;
     this.#announce();
   }
+  /** A change of the phone is being confirmed. */
+  awaitMore(): void {
+    this.#awaitsMore = true;
+  }
   #announce(): void {
     this.#announcement.set(quietTime, () => {
+      if (this.#awaitsMore) {
+        this.#awaitsMore = false; // nothing may come of it
+        return this.#announce();
+      }
       this.#sync.sendToProxy(messageTypes.syncEnd, { class: this.#handler, lastId: this.last });
     });
   }

@@ -119,6 +119,10 @@ export class SyncPlugin {
   *storedMessageCount(): Waiting<number> {
     return yield* this.sync.storedMessageCount(this.id);
   }
+  /** On the phone: all up to that message has come. It counts when it has been dealt with, so that a phone that ends gets the rest. */
+  *moveMark(lastId: number): Waiting<void> {
+    if (yield* this.settled()) yield* this.sync.setSynchronized(this.id, lastId);
+  }
   /** Ends when what has come so far has been dealt with; with false that does not count as synchronized. */
   // oxlint-disable-next-line require-yield -- a waiting method, as those of the plugins are
   *settled(): Waiting<boolean> {

@@ -92,7 +92,6 @@ export function* prepareRequest(plugin: SyncDO): Waiting<boolean> {
 
 /** All changes of the cloud up to this one have been dealt with. */
 export function noteMark(plugin: SyncDO, id: unknown): void {
-  plugin.confirmed.clear();
   plugin.inbox.resetRetry();
   const { requestingStoredMessages: wanted } = plugin;
   if (wanted === undefined || typeof id !== 'number' || id < wanted) return;

@@ -260,6 +260,11 @@ export class SyncDO extends SyncPlugin {
   override onConfirmed(message: SyncMessage): void {
     this.confirmed.set(message.uid!, message);
   }
+  override *moveMark(lastId: number): Waiting<void> {
+    const returned = [...this.confirmed.keys()]; // others may be confirmed meanwhile, and are still to come
+    yield* super.moveMark(lastId);
+    for (const uid of returned) this.confirmed.delete(uid);
+  }
   override onSynchronized(id: unknown): void {
     noteMark(this, id);
   }

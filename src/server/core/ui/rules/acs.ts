@@ -74,14 +74,17 @@ export class ACS {
     sheet.rules = this.buildRulesBlocks(rules);
     sheet.loaded = true;
   }
-  /** Loads a sheet from a resource file, which is known by its name without the path. */
+  /**
+   * Loads a sheet from a resource file, which is known by its name without the path. The session may have found its rules
+   * while the file was still being read, so it finds them anew.
+   */
   *load(resource?: string, reload?: boolean): Waiting<void> {
     const name = resource?.split('/').at(-1) || 'default';
     const sheet = sheetOf(name);
     while (sheet.loading && (reload || !sheet.loaded)) {
       yield* wait<void>((resume) => void after(lookEvery, () => resume()));
     }
-    if (sheet.loaded && !reload) return;
+    if (sheet.loaded && !reload) return void this.getRules();
     sheet.loading = true;
     let text: string;
     try {
@@ -90,6 +93,7 @@ export class ACS {
       sheet.loading = false;
     }
     this.loadByString(text, name, reload);
+    this.getRules();
   }
   getRulesAndSelectors(data: string): SheetText {
     return readSheet(data);

@@ -200,6 +200,28 @@ test.each([
   expect(form.saves.slice(1)).toEqual([comes ? [true, fileName] : [false, 'vecchia.jpg']]);
 });
 
+test.each([
+  ['No Image Selected', 0],
+  ['has no access to camera', 0],
+  [20, 0],
+  ['Unable to open gallery input stream', 1],
+  ['NOT_READABLE_ERR', 1],
+])('%s: only who wanted a picture is told that there is none', async (error, told) => {
+  const form = new PhoneForm();
+  await takePhoto('M', 2, form.bike);
+  const content = { obj: app.device.camera.id, id: 'getPictureCB', content: { error } };
+  expect(popupsIn(await client.send(content))).toHaveLength(told);
+});
+
+test('in the launcher of a browser, which never says that nobody has chosen a picture, a form waits for none', async () => {
+  const form = new PhoneForm();
+  app.device.setProp({ _isInsideShell: true, model: 'Browser' });
+  await takePhoto('M', 2, form.bike);
+  form.save();
+  await turns();
+  expect(form.saves).toEqual([[true, 'vecchia.jpg']]);
+});
+
 /** Lets the test decide how time passes for a picture on its way. */
 function useClock(): void {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });

@@ -116,8 +116,9 @@ export class GoogleMap extends clubScreen(tree) implements HandlersOf<typeof tre
   *getLuogo(): Waiting<void> {
     const { Gmap, Indirizzo: text, known } = this;
     if (!text) return;
-    // The service gives another point; until then the old one would lead riders to the place of before.
-    const isNewest = this.begin({ text, point: this.hasService ? undefined : known.point });
+    // The service gives another place its point; until then the old one would lead riders to the place of before.
+    const hasOtherPoint = this.hasService && text !== known.text;
+    const isNewest = this.begin({ text, point: hasOtherPoint ? undefined : known.point });
     const found = yield* this.find((search) => search.byWords(Gmap, text, known));
     if (!isNewest()) return;
     this.settle(found);

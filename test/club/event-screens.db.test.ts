@@ -106,6 +106,7 @@ test('staff announce an event, change it and make another one of it; a member jo
   await user.type(form.fldTitolo, 'Giro dei due laghi');
   await user.type(form.IonToggleNotif, true, 'checked');
   await user.press(form.btnSalva);
+  await user.send({ obj: form.IonNavlbar.id, id: 'onBackButton' }); // too late to take anything back
   await user.top('EventoDettaglio');
   await expect.poll(() => detail.Title.innerText).toBe('Giro dei due laghi');
   await user.press(detail.btnEdit);

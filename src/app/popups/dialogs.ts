@@ -63,10 +63,31 @@ interface Form {
   pop(): void;
 }
 
+/** The forms whose changes are on their way. */
+const saving = new WeakSet<Form>();
+
+/** Saves what a form has changed. */
+export function* saveForm(form: Form, changed: Pick<Document | Collection, 'save'>): Waiting<boolean> {
+  saving.add(form);
+  try {
+    return yield* changed.save();
+  } finally {
+    saving.delete(form);
+  }
+}
 /** Saves what a form has changed, and leaves it. After a failure the user knows, and nothing typed is lost. */
 export function* saveAndLeave(form: Form, changed: Pick<Collection, 'save' | 'document'>): Waiting<void> {
-  if (yield* changed.save()) form.pop();
+  if (yield* saveForm(form, changed)) form.pop();
   else yield* saveFailed(form.app, changed.document);
+}
+/**
+ * Takes back what a form has changed, and leaves it. What is being saved can't be taken back any more: other screens would go on
+ * with the former values. The form leaves by itself then, or its user reads why it could not be saved.
+ */
+export function undoAndLeave(form: Form, changed: Document): void {
+  if (saving.has(form)) return;
+  changed.restoreOriginal();
+  form.pop();
 }
 
 /** Saves a document, with a change when one is given. After a failure the user knows, and the change is undone. */

@@ -9,7 +9,7 @@ import { isStaff } from '../../rules/staff.ts';
 import { vltTipoNotifica } from '../../values/club-lists.ts';
 import type { Routes } from '../routes.ts';
 import { clubScreen } from '../screen.ts';
-import { allFilled, saveAndLeave } from '../../popups/dialogs.ts';
+import { allFilled, saveAndLeave, undoAndLeave } from '../../popups/dialogs.ts';
 import { editor, field, heading, toggle } from '../shared/editor.ts';
 import { checkLinks } from '../shared/web-link.ts';
 import { column } from '../shared/page.ts';
@@ -89,8 +89,7 @@ export class NewsGestione extends clubScreen(tree) implements HandlersOf<typeof 
     if (yield* this.verificaCampi()) yield* saveAndLeave(this, this.dmNews);
   }
   annullaModifiche(): void {
-    this.news.restoreOriginal();
-    this.pop();
+    undoAndLeave(this, this.news);
   }
 }
 publish('NewsGestione', NewsGestione);

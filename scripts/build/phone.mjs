@@ -16,8 +16,13 @@ async function write(file, text) {
   await writeFile(file, text);
 }
 
-/** The host's own settings say where browsers and phones find it. It would refuse the same ones, but the build comes first. */
-async function hostAddress() {
+const isRecord = (value) => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * The host's own settings say where browsers and phones find it, and what the app's parameters are. It would refuse the same ones,
+ * but the build comes first.
+ */
+async function hostSettings() {
   const file = process.env.SETTINGS || 'settings.json';
   let stored = {};
   try {
@@ -25,11 +30,19 @@ async function hostAddress() {
   } catch {
     throw new BuildFault(`The settings file ${file} holds no JSON record.`);
   }
-  const { PUBLIC_URL, PORT, APP = 'club' } = { ...stored, ...process.env };
+  const { PUBLIC_URL, PORT, APP = 'club', APP_PARAMS } = { ...stored, ...process.env };
   const address = PUBLIC_URL || `http://localhost:${PORT || 8080}`;
   if (!/^https?:\/\//i.test(address) || !URL.canParse(address))
     throw new BuildFault('The setting PUBLIC_URL is no address that begins with http:// or https://.');
-  return { origin: new URL(address).origin, appName: APP };
+  return { origin: new URL(address).origin, appName: APP, parameters: readParameters(APP_PARAMS) };
+}
+
+function readParameters(given) {
+  try {
+    const parameters = typeof given === 'string' ? JSON.parse(given || '{}') : (given ?? {});
+    if (isRecord(parameters)) return parameters;
+  } catch {}
+  throw new BuildFault('The setting APP_PARAMS is no JSON record.');
 }
 
 // ---- The app's package ----
@@ -104,7 +117,7 @@ async function buildOf(files) {
 }
 
 /** Writes the package and its documents where the host serves them, and the same package for the launcher to start with. */
-async function appPackage({ origin, appName }) {
+async function appPackage({ origin, appName, parameters }) {
   const settings = await readSettings();
   const about = { ...settings.onPhones, root: true, online: false, inplace: 'ios' };
   const files = await packageFiles();
@@ -115,7 +128,9 @@ async function appPackage({ origin, appName }) {
   const record = { ...about, ...(await buildOf(files)), url: `${served}/${about.name}.zip` };
   await zip(files, out('www', 'phone', `${about.name}.zip`));
   await write(out('www', 'phone', 'update.json'), JSON.stringify(record));
-  await write(out('www', 'phone', 'params.json'), JSON.stringify({ syncServerUrl: origin }));
+  const known = Object.entries(parameters).filter(([key]) => settings.phoneParameters?.includes(key));
+  const params = { ...Object.fromEntries(known), syncServerUrl: origin };
+  await write(out('www', 'phone', 'params.json'), JSON.stringify(params));
   await rm(`${launcher}/apps`, { recursive: true, force: true });
   for (const [name, content] of files) await write(`${launcher}/apps/${about.name}/${name}`, content);
   return {
@@ -202,7 +217,7 @@ async function pushClient() {
 
 /** Comes last, when the app's own files are there. */
 export async function phoneFiles(minify) {
-  const host = await hostAddress();
+  const host = await hostSettings();
   const [settings] = await Promise.all([appPackage(host), launcherScripts(minify), pushClient()]);
   const config = { launcherID: launcherId(host), ...settings };
   await write(`${launcher}/js/config.js`, `Object.assign(Shell.config, ${JSON.stringify(config)});\n`);

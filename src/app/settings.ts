@@ -15,6 +15,8 @@ export const settings = {
   },
   /** The name under which launchers keep the app, and what they show of it. */
   onPhones: { name: 'CorvalleApp', title: 'CorvalleApp', header: maker },
+  /** Which of the app's parameters phones get, too. Whoever asks the host can read them. */
+  phoneParameters: ['gmapKey', 'mapTiles'],
   /** The picture with which launchers start, as a file seen from here. */
   logo: '../assets/resources/CVR-Full-color.svg',
   /** The server with which phones synchronize, unless the parameter "syncServerUrl" names another, and its app there. */

@@ -13,7 +13,7 @@ interface Ids {
 }
 
 /** The app's address, where visits become sessions. */
-export class Entry {
+export class Entrance {
   readonly #app: App;
   readonly #folder: string;
   readonly #secure: boolean;

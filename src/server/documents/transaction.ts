@@ -22,6 +22,8 @@ export interface Outcome {
 
 /** A transaction, or the part behind a savepoint. What happens in it happens one after the other, since parts nest. */
 export interface Level extends TransactionFlow {
+  /** It is behind a savepoint. */
+  readonly isPart: boolean;
   readonly turn: Single;
   /** What was written in it. */
   readonly parts: Outcome[];
@@ -29,9 +31,10 @@ export interface Level extends TransactionFlow {
 
 type Work = (level: Level) => Waiting<boolean>;
 
-const newLevel = (client: SqlClient): Level => ({
+const newLevel = (client: SqlClient, isPart = false): Level => ({
   within: currentFlow(),
   client,
+  isPart,
   turn: new Single(),
   parts: [],
 });
@@ -125,7 +128,7 @@ function* behindSavepoint(
   const { set, release, undo } = store.dialect.savepoints;
   yield* store.runSQL(set(savepoint), false);
   const registered = store.endTransactionCallback.length;
-  const level = newLevel(outer.client);
+  const level = newLevel(outer.client, true);
   let { good, failure } = yield* complete(level, work);
   level.parts.push(outcome);
   try {

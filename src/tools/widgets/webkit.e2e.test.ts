@@ -1,6 +1,8 @@
+import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { press, read } from '../../../test/setup/engine-page.ts';
 import { describeInWebKit, openWebKit } from '../../../test/setup/webkit.ts';
 
@@ -50,5 +52,25 @@ describeInWebKit("the widgets in the iPhones' engine", () => {
         return top! >= edge!;
       }, null);
     await vi.waitFor(async () => expect(await labelShows()).toBe(true));
+  });
+
+  test('a picture that did not load comes once the phone is online again', async () => {
+    const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'pictures-'));
+    onTestFinished(() => fs.rmSync(folder, { recursive: true }));
+    const file = path.join(folder, 'late.svg');
+    const page = await openWebKit();
+    await page.goto(address('simple'));
+    await read(page, 'A text');
+    const isMissing = (src?: string) =>
+      page.evaluate((given) => {
+        const image = document.querySelector<HTMLImageElement>('[alt="An image that does not load"]')!;
+        if (given) image.src = given;
+        return image.dataset['missing']?.includes('late.svg') === true;
+      }, src);
+    await isMissing(pathToFileURL(file).href);
+    await vi.waitFor(async () => expect(await isMissing()).toBe(true));
+    fs.writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg"/>');
+    await page.evaluate(() => window.dispatchEvent(new Event('online')), null);
+    await vi.waitFor(async () => expect(await isMissing()).toBe(false));
   });
 });

@@ -21,7 +21,7 @@ interface PhonePage {
   openSocket(url: string, timeout: number, events: SocketEvents): LinkSocket;
   /** The page's own session id, for the log of the host. */
   pageSession(): string | undefined;
-  /** The host that has served the page, and its app there; nothing for an app that is installed on the phone. */
+  /** The host that the page or its package comes from, and its app there. */
   home?: { serverUrl: string; appName: string } | undefined;
 }
 

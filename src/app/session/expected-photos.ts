@@ -136,7 +136,8 @@ export function forgetPhotos(app: ClubSession, doc: Document, field: string, new
 export function* uploaded(app: ClubSession, photo: File): Waiting<void> {
   const { originalName: fileName = '' } = photo;
   if (!app.photos.has(fileName)) return yield* photo.remove();
-  app.device.awaitsPicture = app.photos.size > 1; // on a slow line, others are still on their way
+  // On a slow line, others are still on their way.
+  app.device.awaitsPicture = latest(app, 'asked', 'awaited') !== undefined;
   yield* transferred(app, { fileName, responseCode: yield* cloud.takeUpload(app, photo, fileName) });
 }
 

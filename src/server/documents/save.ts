@@ -66,8 +66,8 @@ interface Run {
   readonly gone: Set<Document>;
   readonly taken: Map<Document, Taken>;
   /**
-   * Whether something was left to write when it began, and not only what rules change each time before anything is written. Only
-   * saves within another one look: of an event with a thousand riders it takes a while.
+   * Whether something was left to write when it began. What rules alone change in "beforeSave", each time perhaps, is no reason to
+   * begin anew. Only saves within another one look: of an event with a thousand riders it takes a while.
    */
   isWanted: boolean;
 }

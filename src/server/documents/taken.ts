@@ -96,14 +96,26 @@ export class Taken {
   /** Gives what takes back whatever this hears of saves within it from now on. */
   state(): () => void {
     const { values, deleted } = this;
-    return () => void Object.assign(this, { values, deleted });
+    const originals = this.#originals;
+    return () => {
+      Object.assign(this, { values, deleted });
+      this.#originals = originals;
+    };
+  }
+
+  /** The saves around this one learn what was stored. */
+  handOver(): void {
+    for (const other of this.doc.intProps.taken!) {
+      if (other === this) continue;
+      other.values = { ...other.values, ...this.values };
+      if (this.#originals) other.#originals = { ...this.#originals, ...other.#originals };
+    }
   }
 
   /** All that was taken is stored. */
   settle(): void {
     const { doc, values } = this;
-    for (const other of doc.intProps.taken!)
-      if (other !== this) other.values = { ...other.values, ...values };
+    this.handOver();
     if (this.deleted) return this.#leave();
     const since = this.#since;
     if (doc.inserted) {

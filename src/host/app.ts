@@ -15,7 +15,7 @@ import type { Database } from './database/database.ts';
 import { makeFolders } from './folders.ts';
 import { log } from './log.ts';
 import { AppLife } from './process/life.ts';
-import { isMemoryShort } from './process/memory.ts';
+import { isMemoryShort, mostWaiting } from './process/memory.ts';
 import { Parameters } from './process/parameters.ts';
 import { Traces } from './process/traces.ts';
 import { Answers, type Answer } from './sessions/answers.ts';
@@ -93,11 +93,12 @@ export class App {
     this.design = design;
     this.folder = path.join(dataDir, 'apps', app);
     const isFull = () => this.#life.isMemoryShort || isMemoryShort('host');
-    this.sessions = new Sessions(settings.sessionsPerAddress, isFull, undefined, (session) => {
+    const end = (session: HostSession): void => {
       // Its phone is not told: it would come back at once, and many would drive each other out for ever.
       this.#phones.delete(session.sid);
       this.end(session);
-    });
+    };
+    this.sessions = new Sessions(settings.sessionsPerAddress, isFull, undefined, end, mostWaiting);
     this.#answers = new Answers(times.answer);
     this.#parameters = new Parameters(path.join(dataDir, `${app}-parameters.json`), settings.appParams);
     this.#traces = new Traces(path.join(dataDir, 'traces', app));

@@ -12,6 +12,9 @@ const share = 0.8;
  */
 export const young = { host: 16, app: 64 };
 
+/** So many sessions may wait for clients that have gone. Each takes half a megabyte, and all a fourth of the memory. */
+export const mostWaiting = v8.getHeapStatistics().heap_size_limit / MB / 2;
+
 export function isMemoryShort(program: keyof typeof young): boolean {
   const limit = v8.getHeapStatistics().heap_size_limit - 3 * young[program] * MB;
   const used = v8

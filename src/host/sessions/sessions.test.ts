@@ -152,6 +152,16 @@ test('when there is no room at all, only those who are inside stay', () => {
   expect(use(sessions, 'b')).toBeUndefined();
 });
 
+test('whoever leaves many sessions behind takes none from those at other addresses', () => {
+  let now = 0;
+  const sessions = new Sessions(10, never, () => now++, undefined, 4);
+  const leave = (address: string) =>
+    Object.assign(sessions.open('browser', address)!, { started: true, timeout: 3_600_000 });
+  for (const address of ['a', 'b']) leave(address);
+  const many = Array.from({ length: 6 }, () => leave('greedy'));
+  expect(new Set(sessions.abandoned())).toEqual(new Set(many.slice(0, 4)));
+});
+
 test('who has been here and may come back takes nobody the place, but only so many wait', () => {
   let now = 0;
   const sessions = new Sessions(2, never, () => now);

@@ -63,6 +63,7 @@ export class ClubSession extends Session {
     this.taps.forget();
     if (master && this.Utente && !storedLogin(this)) this.logOut(); // the browser has no login any more
     super.processStart(events, request, master);
+    if (master) this.refresh(); // a browser says nothing when it comes back, but its page loads anew after a while
   }
 
   // ---- Hooks ----
@@ -72,6 +73,10 @@ export class ClubSession extends Session {
   }
   override *onResume(_event?: unknown): Waiting<void> {
     if (this.runsLocally()) yield* CVDB.Utils.azzeraBadge(this, this.Utente);
+    this.refresh();
+  }
+  /** The member comes back to the app, perhaps after an hour. */
+  private refresh(): void {
     if (this.Utente) this.view?.refreshPage();
   }
   override *onCommand(request: AppRequest): Waiting<void> {

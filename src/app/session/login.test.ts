@@ -139,18 +139,20 @@ test('a page that loads anew while a refusal shows gets the intro', async () => 
   expect(opened).toEqual([['Intro']]);
 });
 
-test('a page that loads anew keeps its member, unless the browser has no login any more', async () => {
+test('a page that loads anew keeps its member and shows what is new, unless the browser has no login any more', async () => {
   await start({}, stored);
+  const refreshPage = vi.fn();
+  app.view = { refreshPage } as never;
   const ended = vi.spyOn(CVDB.Accesso, 'chiudiAccesso').mockImplementation(gives(true));
   const load = async (cookies: object): Promise<unknown[]> => {
     opened.length = 0;
     Object.assign(app.cookies, cookies);
     app.processStart([{ id: 'onStart' }], undefined, true);
     await turns(10);
-    return [...opened, ended.mock.calls.length];
+    return [...opened, refreshPage.mock.calls.length, ended.mock.calls.length];
   };
-  expect(await load({})).toEqual([0]);
-  expect(await load({ cvrem: '', cvrpw: '' })).toEqual([['Intro', { remove: 999 }], 1]);
+  expect(await load({})).toEqual([1, 0]);
+  expect(await load({ cvrem: '', cvrpw: '' })).toEqual([['Intro', { remove: 999 }], 1, 1]);
 });
 
 test.each<[string, Answers, object | undefined, boolean, unknown[], string | undefined]>([

@@ -138,6 +138,7 @@ export class Document extends DataRow {
   /**
    * Once in each phase. A save within it comes back to what is written already only in "beforeSave". So a new document may save
    * itself again, and sums over children belong there. A rule that each time writes something else has to say when to stop.
+   * Where rules date each row, saving the parent after each writes all of them again every time: save it once, at the end.
    */
   onSave(_options: SaveStep): HookAnswer {}
   onGetName(_options: { name: string; type: string | undefined }): HookAnswer {}

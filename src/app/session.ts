@@ -63,7 +63,7 @@ export class ClubSession extends Session {
     this.taps.forget();
     if (master && this.Utente && !storedLogin(this)) this.logOut(); // the browser has no login any more
     super.processStart(events, request, master);
-    if (master) this.refresh(); // a browser says nothing when it comes back, but its page loads anew after a while
+    if (master) this.refresh(); // a page that was away for long loads anew, and then never tells that it is back
   }
 
   // ---- Hooks ----

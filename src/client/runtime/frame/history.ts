@@ -12,8 +12,8 @@ export interface HistoryEntry {
 interface Kept {
   place: number;
   state?: unknown;
-  /** Whether the app had said something of an entry by then. */
-  isTold?: boolean;
+  /** By then the app had entries of its own, of which it had said something. */
+  hasOwn?: boolean;
 }
 
 /** How long a "back" may wait for the server side. Until its answer, the next one is only the same finger's impatience. */
@@ -41,13 +41,13 @@ export class AppHistory {
   private successor: string | undefined;
   /** While the browser is on its way to the first entry: what it does there. */
   private arrived: (() => void) | undefined;
-  private isTold: boolean;
+  private hasOwn: boolean;
 
   constructor(frame: MainFrame) {
     this.frame = frame;
     const kept = history.state as Partial<Kept> | null;
     this.place = this.former = kept?.place ?? 0;
-    this.isTold = kept?.isTold ?? false;
+    this.hasOwn = kept?.hasOwn ?? false;
     if (kept?.place === undefined) {
       history.replaceState({ place: 0 }, '');
       if (this.endsAtPage()) history.pushState({ place: ++this.place, state: { url: 'base' } }, '');
@@ -62,15 +62,15 @@ export class AppHistory {
   }
 
   push(state: unknown, title = '', url?: string): void {
-    const { place } = history.state as Kept;
-    this.isTold ||= saysSomething(state);
-    const isShared = place >= sharedPlace && !this.isTold;
-    this.place = isShared ? place : place + 1;
-    if (!isShared) history.pushState({ place: this.place, state, isTold: this.isTold }, title, url);
+    this.hasOwn ||= saysSomething(state);
+    this.place = (history.state as Kept).place;
+    if (this.place >= sharedPlace && !this.hasOwn) return;
+    this.place++;
+    history.pushState({ place: this.place, state, hasOwn: this.hasOwn }, title, url);
   }
   replace(state: unknown, title = '', url?: string): void {
-    this.isTold ||= saysSomething(state);
-    history.replaceState({ place: this.place, state, isTold: this.isTold }, title, url);
+    this.hasOwn ||= saysSomething(state);
+    history.replaceState({ place: this.place, state, hasOwn: this.hasOwn }, title, url);
   }
 
   /** What a page's own button does, and the phone's. */

@@ -343,12 +343,16 @@ test.each<[string, () => () => void]>([
   [
     'the cloud says so before what they have become is on its way',
     () => {
-      const restore = patientCloud();
+      let quietTime = 1000;
+      const restore = changeAlarms(Alarm, (ms) => (ms === 200 ? quietTime : ms));
       const telling = vi.spyOn(Sync.prototype, 'dispatchMessage').mockImplementation(function (
         this: Sync,
         message,
       ) {
-        setTimeout(() => dispatchMessage(this, message), this.isServer && message.fromProxy ? 1200 : 0);
+        const isOfPhone = this.isServer && message.fromProxy;
+        // What the cloud puts off now, it says after this has been told, however slow the machine is.
+        if (isOfPhone) quietTime = 100_000;
+        setTimeout(() => dispatchMessage(this, message), isOfPhone ? 900 : 0);
       });
       return () => {
         telling.mockRestore();

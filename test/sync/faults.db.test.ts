@@ -350,7 +350,7 @@ test.each<[string, () => () => void]>([
         message,
       ) {
         const isOfPhone = this.isServer && message.fromProxy;
-        // What the cloud puts off now, it says after this has been told, however slow the machine is.
+        // From now on the cloud says how far the phone is only after this telling, however slow the machine is.
         if (isOfPhone) quietTime = 100_000;
         setTimeout(() => dispatchMessage(this, message), isOfPhone ? 900 : 0);
       });
